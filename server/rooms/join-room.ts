@@ -105,11 +105,7 @@ export async function joinRoom(
     const isForgiven = invited?.status === 'kicked' && invited !== known
     const welcome = isForgiven ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
-    const kept = withPastOfEarlier(
-      withEarlierTalk(others, seat),
-      seat,
-      vouchedFor(known === invited ? invited : undefined, proof),
-    )
+    const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, vouchedFor(invited, proof))
     const own = await withOwnNotes(transaction, kept, seat, proof)
     const back = { ...own, table: withWithdrawalsFor(own.table, purseId, seat.id) }
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(back, purseId)), seat)
@@ -248,7 +244,8 @@ function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): Se
 
 /**
  * A guest who left, or whose room was closed, and who came back on another device, has nothing to show for the seat there. Once
- * the DM invites them to one that they had, what they wrote for themselves under that name is theirs again.
+ * the DM invites them to one that they had, what they wrote for themselves under that name is theirs again, also as another
+ * character: somebody else may play the one that they had.
  */
 function vouchedFor(invited: Seat | undefined, proof: SeatProof): SeatProof {
   if (!invited || wasSentAway(invited.status)) return proof

@@ -158,6 +158,21 @@ test.each([
   expect(await privately(await join(server, dm, 'ana', { invitation }))).toEqual(['I am the traitor.'])
 })
 
+test('whose character a friend plays on has their own notes on a new phone as somebody else, and no messages', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana', { name: 'Zoë' })
+  await note(ana, 'The DM cheats.')
+  await say(ana, 'I am the traitor.')
+  await leave(dm, ana)
+  await join(server, dm, 'ana', { name: 'Gus' })
+  await server.call('actOnCloudSeat', { ...dm, action: 'invite', seatId: ana.seatId })
+  const invitation = await invitationFor(dm, ana)
+  const other = await join(server, dm, 'ben', { name: 'Gus', invitation })
+  expect(await privately(other)).toEqual([])
+  expect(await privately(await join(server, dm, 'cleo', { name: 'zoe', invitation }))).toEqual(['The DM cheats.'])
+})
+
 test.each(['a guest', 'an account'])('a fresh invitation for %s gives nobody else what was private', async (who) => {
   const { server } = running
   const dm = await host(server, randomCampaign())

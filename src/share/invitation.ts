@@ -1,4 +1,7 @@
 import { useRouter, useSearch } from '@tanstack/react-router'
+import type { RoomLookup } from '#contract/rooms/room-answers.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 
@@ -22,6 +25,14 @@ export function joinLinkUrl({ code, session, character, invitation }: NewInvitat
   if (character) url.searchParams.set('character', character)
   if (invitation) url.searchParams.set('invitation', invitation)
   return url.href
+}
+
+/** Whoever is let back in may play somebody else: their own character may have another player by now. */
+export function assertLeadsIn({ character, invitation }: Invitation, characters: RoomLookup['characters']): void {
+  must(
+    !character || invitation || findById(characters, character),
+    'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
+  )
 }
 
 /** The invitation that the page was opened with; without one, its code is empty. */

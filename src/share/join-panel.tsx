@@ -6,7 +6,6 @@ import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { must } from '#model/base/refusal.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import { cleanCampaignName } from '#rooms/campaign-names.ts'
 import { armJoinTips, rememberJoinName } from '#rooms/join-memory.ts'
@@ -23,7 +22,7 @@ import { Form } from '#ui/controls/form.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { type Invitation, isRoomCode } from './invitation.ts'
+import { assertLeadsIn, type Invitation, isRoomCode } from './invitation.ts'
 import { AccountSeat, JoinForm } from './join-form.tsx'
 import { StillWaiting, useRoomActions } from './room-action.tsx'
 import { TableScene } from './table-scene.tsx'
@@ -83,13 +82,12 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
       const isOwn = ({ id }: { id: string }) => (lost ? id === lost.purseId : !verifiedAccountId() && wasGuests(id))
       const { characterId } = router.state.location.state
       const own = findById(characters, characterId ?? '') ?? characters.find(isOwn) ?? characters[0]
-      const invited = isLink && link.character ? link.character : own?.id
-      must(
-        !invited || characters.some(({ id }) => id === invited),
-        'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
-      )
+      if (isLink) assertLeadsIn(link, characters)
+      const invited = isLink && link.character ? findById(characters, link.character) : own
       setFound({ characters, name: cleanCampaignName(campaignName), isDm, ownId })
-      setChosenId(invited)
+      setChosenId(invited?.id)
+      if (!invited && characters.length > 0)
+        setFault('Your character isn’t free any more. Choose another one, or ask the DM to release it.')
       // What comes next loads while the player types a name.
       void loadRoomTools()
       void router.preloadRoute({ to: '/', search: { view: 'home' } })

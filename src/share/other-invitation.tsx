@@ -8,7 +8,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { beginInside } from '#ui/dialogs/begin-inside.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { type Invitation, useClearInvitation } from './invitation.ts'
+import { assertLeadsIn, type Invitation, useClearInvitation } from './invitation.ts'
 import { isAccountSeat } from './other-tables.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { seatsFor } from './way-back.tsx'
@@ -94,14 +94,11 @@ export function OtherInvitation({ link, onFollow }: OtherInvitationProps) {
 /** A guest leaves the room only when the invited one is there to go to. */
 async function leaveForInvitation(
   { leaveRoom }: RoomTools,
-  { code, session, character }: Invitation,
+  link: Invitation,
   isSameLink: () => boolean,
 ): Promise<void> {
-  const { characters } = await lookupRoom(code, session)
-  must(
-    !character || characters.some(({ id }) => id === character),
-    'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
-  )
+  const { characters } = await lookupRoom(link.code, link.session)
+  assertLeadsIn(link, characters)
   must(isSameLink(), 'The invitation changed. Review the current link before switching rooms.')
   await leaveRoom()
 }

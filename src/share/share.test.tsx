@@ -157,6 +157,14 @@ describe('joining', () => {
     expect(asked).toHaveLength(1)
   })
 
+  test('whoever is invited back chooses among the others where somebody else plays their character by now', async () => {
+    await openHub('/share?join=K7MQ2P&character=drugis&invitation=x')
+    await screen.findByText(/^Your character isn’t free any more/)
+    expect(chosen()).toBe(-1)
+    await userEvent.click(screen.getByRole('radio', { name: 'Kaito' }))
+    expect(screen.queryByRole('alert')).toBeNull()
+  })
+
   test('whoever was too slow chooses among the others, and keeps the name', async () => {
     setGuestSession(true)
     const taken = 'Somebody else has just taken this character. Choose another one.'
