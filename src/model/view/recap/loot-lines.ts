@@ -29,7 +29,7 @@ function handedLines(source: RecapSource, splits: readonly SplitGroup[]): string
   const parts = new Map<string, string[]>()
   for (const [label, purses] of handedCoins(lines, splits))
     for (const [purseId, copper] of purses)
-      if (copper > 0 && (label === foundCoins || isTold(purseId)))
+      if (copper > 0 && isTold(purseId))
         parts.set(label, [...(parts.get(label) ?? []), `${formatCopper(copper)} to ${nameOf(purseId)}`])
   const goods = handedGoods(source, isTold)
   if (goods.length > 0) parts.set(fromDm, [...(parts.get(fromDm) ?? []), ...goods])

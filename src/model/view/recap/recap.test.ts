@@ -192,10 +192,33 @@ test('loot of an encounter is told by encounter, also where older versions wrote
 test('coins that the DM adds by hand are loot, too', () => {
   const post = (purseId: string, copper: number) => ({ kind: 'post', purseId, copper, summary: 'Found coins' })
   const table = play(before, post('fund', 500), post('ana', 20), post('fund', 100))
-  const told = ['Found coins: 6 gp to Party fund, 2 sp to Ana.']
-  expect(linesFor(table, { kind: 'dm' })).toEqual(told)
-  expect(linesFor(table, { kind: 'party' })).toEqual(told)
-  expect(linesFor(table, { kind: 'player', purseIds: ['ben'] })).toEqual(['Found coins: 6 gp to Party fund.'])
+  expect(linesFor(table, { kind: 'dm' })).toEqual(['Found coins: 6 gp to Party fund, 2 sp to Ana.'])
+  // What one character got alone may be a secret, and the draft for everybody is shared with one press.
+  for (const viewer of [{ kind: 'party' }, { kind: 'player', purseIds: ['ben'] }] as const)
+    expect(linesFor(table, viewer)).toEqual(['Found coins: 6 gp to Party fund.'])
+})
+
+test('a tavern that the party bought is told by its name, and a loan as what it is', () => {
+  const inn = { id: 'inn', kind: 'property' as const, name: 'The Drowned Bell', copper: 300, quantity: 1, notes: '' }
+  const table = [
+    [player('ana'), { kind: 'loan', id: 'bench', purseId: 'ana', copper: 400, note: 'For the inn' }],
+    [dm, { kind: 'decision', loanId: 'bench', status: 'approved' }],
+    [player('ana'), { kind: 'give', fromId: 'ana', toId: 'fund', copper: 300, holdingId: null, quantity: 0 }],
+    [player('ben', 'fund'), { kind: 'listing', listingId: 'inn', purseId: 'fund', quantity: 1 }],
+    [player('ana'), { kind: 'bank-repay', loanId: 'debt-bench', copper: 50 }],
+  ].reduce(
+    (now, [actor, command], index) => {
+      return applyCommand(now, actor as Actor, unchecked({ id: `c${index}`, ...command }))
+    },
+    campaign({ ...before, listings: [inn] }),
+  )
+  const shared = ['Ana gave Party fund 3 gp.', 'Party fund bought The Drowned Bell for 3 gp.']
+  expect(linesFor(table, { kind: 'party' })).toEqual(shared)
+  expect(linesFor(playerView(table, player('ana', 'fund')), { kind: 'player', purseIds: ['ana', 'fund'] })).toEqual([
+    ...shared,
+    'Ana borrowed 4 gp.',
+    'Ana paid back 5 sp.',
+  ])
 })
 
 test('coins that were found and then shared out are told once', () => {

@@ -120,7 +120,7 @@ const approved = /^(?:Lesson approved|Service request approved|Service order col
 
 /** What went on between the adventures, and what it cost. */
 function recapDowntimeLines(source: RecapSource): string[] {
-  const { viewer, session, journal, lines, events, counts, isFund } = source
+  const { viewer, session, journal, lines, events, counts, isFund, nameOf } = source
   const isParty = viewer.kind === 'party'
   const summaries = events.map(({ summary }) => summary)
   const services = summaries.filter((summary) => approved.test(summary))
@@ -128,17 +128,22 @@ function recapDowntimeLines(source: RecapSource): string[] {
 
   let received = 0
   let paid = 0
+  const loans: string[] = []
   const { before, during } = daysOfSession(journal, session)
   // What passed as the evening began is among its own lines.
   const earlier = before.flatMap(({ appliedAt, brought }) =>
     appliedAt === session.startedAt ? [] : (brought?.ledger ?? []).filter(({ purseId }) => counts(purseId)),
   )
-  for (const { copper, transactionType, purseId } of [
+  for (const { copper, transactionType, purseId, summary } of [
     ...earlier,
     ...lines.filter(({ summary }) => summary.startsWith('Finance: ')),
   ]) {
     if (transactionType === 'transfer' || (isParty && !isFund(purseId))) continue
-    if (copper > 0) received += copper
+    // Both need no day to pass.
+    if (transactionType === 'loan') loans.push(`${nameOf(purseId)} borrowed ${formatCopper(copper)}.`)
+    else if (summary.endsWith(': manual repayment'))
+      loans.push(`${nameOf(purseId)} paid back ${formatCopper(-copper)}.`)
+    else if (copper > 0) received += copper
     else paid -= copper
   }
   const sums = [received > 0 && `received ${formatCopper(received)}`, paid > 0 && `paid ${formatCopper(paid)}`]
@@ -157,6 +162,7 @@ function recapDowntimeLines(source: RecapSource): string[] {
       ? ['Downtime approved and applied.']
       : []),
     ...told,
+    ...loans,
     ...(finances ? [`Downtime finances: ${finances}.`] : []),
   ]
 }

@@ -18,7 +18,16 @@ export function recapTradeLines(source: RecapSource): string[] {
   const lines = source.lines.filter(
     ({ id, purseId }) => !usedLines.has(id) && (viewer.kind !== 'party' || isFund(purseId)),
   )
-  return [...shopLines(lines, table), ...paidLines(lines, source)]
+  return [...listingLines(lines, source), ...shopLines(lines, table), ...paidLines(lines, source)]
+}
+
+/** Houses, ships and whatever else the DM offers by itself: a party remembers them by name. */
+function listingLines(lines: readonly LedgerLine[], { nameOf }: RecapSource): string[] {
+  return lines.flatMap(({ purseId, copper, listingPurchase: bought }) => {
+    if (!bought) return []
+    const what = `${bought.quantity > 1 ? `${bought.quantity} × ` : ''}${bought.holding.name}`
+    return [`${nameOf(purseId)} bought ${what} for ${formatCopper(-copper)}.`]
+  })
 }
 
 /** Bills that no shop wrote. What a player asked the DM to pay for may be a secret. */
@@ -37,7 +46,7 @@ function shopLines(lines: readonly LedgerLine[], table: CampaignTable): string[]
   const merchants = new Map<string, Dealings>()
   for (const line of lines) {
     const direction = tradeOf(line)
-    if (!direction) continue
+    if (!direction || line.listingPurchase) continue
     const name = merchantOf(line, shops)
     const dealings = merchants.get(name) ?? { bought: 0, paid: 0, sold: 0, received: 0 }
     const copper = Math.abs(line.copper)
@@ -60,21 +69,18 @@ const times = (count: number, copper: number) => `${countOf(count, 'time')} for 
 
 /** Lines from before they told their type go by their shop and by the direction of the money. */
 function tradeOf(line: LedgerLine): 'purchase' | 'sale' | undefined {
-  const { transactionType, split, award, loot, purchase, listingPurchase, shopId, copper } = line
+  const { transactionType, split, award, loot, purchase, shopId, copper } = line
   if (split || award || loot) return undefined
-  if (transactionType === 'purchase' || purchase || listingPurchase) return 'purchase'
+  if (transactionType === 'purchase' || purchase) return 'purchase'
   if (transactionType === 'sale') return 'sale'
   if (transactionType || !shopId) return undefined
   return copper < 0 ? 'purchase' : 'sale'
 }
 
-function merchantOf(
-  { shopId, listingPurchase, trade, summary }: LedgerLine,
-  shops: ReadonlyMap<string, string>,
-): string {
+function merchantOf({ shopId, trade, summary }: LedgerLine, shops: ReadonlyMap<string, string>): string {
   const shop = shops.get(shopId ?? '')
   if (shop) return shop
-  if (listingPurchase || summary.endsWith(' from the market')) return 'the property market'
+  if (summary.endsWith(' from the market')) return 'the property market'
   const exchange = trade && /^(.+?): (?:bought|sold) \d/.exec(summary)?.[1]
   if (exchange) return exchange
   return /^.* (?:from|to) (.+)$/s.exec(summary)?.[1] ?? 'a shop'
