@@ -20,7 +20,7 @@ export function LocalAudioMiniPlayer() {
   }, [isShown])
   if (!isShown) return null
   return (
-    <aside className="mini-player" aria-label="Active local playlist">
+    <aside className="mini-player print:hidden" aria-label="Active local playlist">
       <AppLink href="/features/music" className="mini-player-track">
         <strong>{track?.title ?? 'Local playlist'}</strong>
         <small>{status}</small>
