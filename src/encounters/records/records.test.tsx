@@ -11,7 +11,7 @@ import { coinsToCopper, copperToCoins } from '#model/base/money/coins.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { deferredReportMark } from '#model/rules/journal/deferred-report.ts'
-import { campaign, dm, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, purse, quest } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -50,11 +50,22 @@ const roll: CharacterRoll = {
   total: 31,
   source: 'device',
 }
+const vote = { id: 'vote', at: 6, sessionId: 's1', text: 'Four seats to three.', shared: true }
+const known = quest({
+  title: 'The salt tax',
+  audience: { kind: 'party' },
+  log: [
+    vote,
+    { ...vote, id: 'plot', text: 'The mayor paid for it.', shared: false },
+    { ...vote, id: 'old', sessionId: 's0' },
+  ],
+})
+const secret = quest({ id: 'oath', title: 'An oath', audience: { kind: 'characters', purseIds: ['ben'] }, log: [vote] })
 const archived = campaign({
   purses: purses.map((one) => (one.id === 'ana' ? { ...one, rolls: [roll] } : one)),
   ledger,
   notes: [answer],
-  journal: { sessions: [session] },
+  journal: { sessions: [session], quests: { quests: [known, secret] } },
 })
 
 async function open(purseIds?: string[]) {
@@ -126,6 +137,13 @@ test('a player reads of what is theirs alone, now and in the past', async () => 
   await screen.findByText('Financial activity · 1 record')
   expect(document.body.textContent).toContain('Ana’s wages')
   expect(document.body.textContent).not.toContain('secret debt')
+  // An evening of decisions moves no money.
+  const happened = screen.getByRole('list', { name: 'What happened' })
+  expect(
+    within(happened)
+      .getAllByRole('listitem')
+      .map(({ textContent }) => textContent),
+  ).toEqual([expect.stringMatching(/^The salt tax: Four seats to three\./)])
 })
 
 test('a player who wasn’t there has no records of a session, rather than one in which nothing moved', async () => {

@@ -27,6 +27,7 @@ import { useUnreadReport } from '../chat/use-chat-unread.ts'
 import { LoggedRoll } from '../dice/roll-log.tsx'
 import { ActivityBook, ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
+import { Happened } from './happened.tsx'
 import { UndoAward, UndoLine } from './undo-line.tsx'
 
 interface SessionReportReaderProps {
@@ -163,6 +164,7 @@ function Records({ table, report, canUndo, messagesFirst }: RecordsProps) {
       </section>
       {canUndo && <Awards events={table.journal.events} />}
       {!messagesFirst && messages}
+      <Happened table={table} sessionId={report.id} />
       {rolls.length > 0 && (
         <section className="roll-log">
           <h3 className="subheading">Rolls · {rolls.length}</h3>
