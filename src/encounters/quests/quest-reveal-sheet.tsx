@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { countOf, cutText } from '#model/base/text.ts'
+import { countOf, cutText, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Quest, QuestAudience } from '#model/records/quests/quest.ts'
@@ -160,7 +160,7 @@ interface RevealPreviewProps {
 
 /** What they will read, in a few words. */
 function RevealPreview({ table, quest, readers }: RevealPreviewProps) {
-  const names = readers?.map(({ name }) => name).join(' and ')
+  const names = readers && joinNames(readers.map(({ name }) => name))
   const who = names === undefined ? 'The party will see' : names ? `${names} will see` : 'Choose who will see it'
   const open = quest.objectives.filter((objective) => !objective.hidden)
   const hidden = quest.objectives.length - open.length
@@ -172,6 +172,7 @@ function RevealPreview({ table, quest, readers }: RevealPreviewProps) {
   return (
     <div className="slip my-3" data-tone="paper">
       <p className="small hint">{who}</p>
+      {readers && readers.length > 1 && <p className="small">Each of them also reads who else knows it.</p>}
       <p className="subheading">{quest.title}</p>
       <p className="small">
         {countOf(open.length, 'objective')} · reward: {quest.rewardText ?? 'none promised'}
