@@ -106,11 +106,10 @@ test('a fight and a rest over lines that break: each hit counts once, whoever pr
   ] as const) {
     await goTo(dm, `/characters?id=party:${id}`)
     await Promise.all([rest(dm), rest(player)])
-    await Promise.all([press(dm, 'Save character'), press(player, 'Save character')])
     for (const page of [dm, player]) {
-      await page.getByText('Character saved to this campaign.').waitFor()
       await press(page, 'Play sheet')
       await expect.poll(() => hitPoints(page)).toBe('25')
+      await page.getByRole('button', { name: 'Save character' }).waitFor({ state: 'detached' })
     }
   }
 })

@@ -90,7 +90,7 @@ export interface OpenSheet {
   /** It was refused for what somebody else changed, too. The user may `decide` whose counts, and save again. */
   isClashing: boolean
   change: (changes: Partial<CharacterSheet>) => void
-  /** Takes up what was used in play, and saves it at once when nothing else waits. */
+  /** Takes up what was used in play or came back with a rest, and saves it at once when nothing else waits. */
   spend: (changes: Partial<CharacterSheet>) => void
   /** Counts a hit or healing, and saves it at once when nothing else waits. */
   changeHitPoints: (by: number) => void

@@ -234,15 +234,15 @@ test('damage typed wrong is taken back at once, with the temporary hit points th
   await waitFor(async () => expect(await stored()).toMatchObject({ hp: 10, tempHp: 3 }))
 })
 
-test('a long rest is asked about, and saved like any change', async () => {
-  await openSheet('dm')
+test('a long rest is asked about, and saved by itself when nothing else waits', async () => {
+  await openSheet('player', { editingAllowed: true })
   await press('Edit sheet')
   await press('Long rest')
   await answerQuestion('Take a long rest?', false)
   expect(field('Current HP').value).toBe('10')
   await press('Long rest')
   await answerQuestion('Take a long rest?', true)
-  await waitFor(() => expect(field('Current HP').value).toBe('12'))
+  await waitFor(async () => expect((await stored())?.hp).toBe(12))
 })
 
 test('the DM takes a milestone back that was one too many', async () => {

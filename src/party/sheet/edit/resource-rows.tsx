@@ -15,7 +15,7 @@ const recoveries = ['short', 'long', 'manual'] as const satisfies readonly Sheet
 
 /** What is used up and comes back with a rest. */
 export function ResourceRows({ open }: { open: OpenSheet }) {
-  const { sheet, change, mayChange, isEditable } = open
+  const { sheet, change, spend, mayChange, isEditable } = open
   const rows = useSheetRows(sheet.resources, (resources) => change({ resources }))
   const disabled = !mayChange('resources')
   const full = useFullTotal()
@@ -25,7 +25,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
       body: 'HP, spell slots, and short/long-rest resources are restored.',
       confirmLabel: 'Long rest',
     })
-    if (isYes) change(afterLongRest(sheet))
+    if (isYes) spend(afterLongRest(sheet))
   }
   return (
     <>
@@ -33,7 +33,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
         <SheetText label="Hit dice" {...sheetInputs(sheet, change, mayChange).field('hitDice')} />
         {!disabled && (
           <div className="flex flex-wrap gap-2">
-            <Button variant="secondary" onClick={() => change(afterShortRest(sheet))}>
+            <Button variant="secondary" onClick={() => spend(afterShortRest(sheet))}>
               Restore short-rest resources
             </Button>
             <Button variant="secondary" onClick={() => void rest()}>
@@ -97,7 +97,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
           Add resource
         </Button>
       )}
-      <p className="small hint">Hit dice, conditions and custom rules are managed manually. Save after resting.</p>
+      <p className="small hint">Hit dice, conditions and custom rules are managed manually.</p>
     </>
   )
 }
