@@ -56,10 +56,10 @@ export async function withOwnNotes(
   // A guest whose character is played here already has come by themselves, and may have lent their browser to this one.
   const isHere = (seat: Seat) => seat.userId === null && seated(room).some((other) => other.purseId === seat.purseId)
   const earlier = seats.filter((seat) => isOfCampaign(seat) && !isHere(seat) && proof.isOwn(seat))
-  const { true: same = [], false: others = [] } = Object.groupBy(earlier, (seat) => `${seat.purseId === purseId}`)
+  const same = earlier.filter((seat) => seat.purseId === purseId)
   const idsOf = (of: readonly Seat[]) => new Set(of.map(({ id }) => id))
   const brought = { ...room, table: withSeatFrom(room.table, seatId, idsOf(same)) }
-  const table = withReader(brought, seatId, idsOf(others))
+  const table = withReader(brought, seatId, idsOf(earlier))
   const { journal } = table
   /** By id: each room has those of the ones before it, too. */
   const notes = new Map<string, JournalEntry>()

@@ -164,13 +164,20 @@ test('whose character a friend plays on has their own notes on a new phone as so
   const ana = await join(server, dm, 'ana', { name: 'Zoë' })
   await note(ana, 'The DM cheats.')
   await say(ana, 'I am the traitor.')
+  for (const end of [false, true]) await send(server, dm, [session(end)])
   await leave(dm, ana)
   await join(server, dm, 'ana', { name: 'Gus' })
   await server.call('actOnCloudSeat', { ...dm, action: 'invite', seatId: ana.seatId })
   const invitation = await invitationFor(dm, ana)
   const other = await join(server, dm, 'ben', { name: 'Gus', invitation })
   expect(await privately(other)).toEqual([])
-  expect(await privately(await join(server, dm, 'cleo', { name: 'zoe', invitation }))).toEqual(['The DM cheats.'])
+  const back = await join(server, dm, 'cleo', { name: 'zoe', invitation })
+  // The next room knows them by that phone alone.
+  const next = await join(server, await host(server, await readWhole(server, dm)), 'cleo', { earlier: back.token })
+  for (const seat of [back, next]) {
+    expect(await privately(seat)).toEqual(['The DM cheats.'])
+    expect((await readWhole(server, seat)).journal.reports).toHaveLength(1)
+  }
 })
 
 test.each(['a guest', 'an account'])('a fresh invitation for %s gives nobody else what was private', async (who) => {
