@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
@@ -55,6 +56,15 @@ test('what was decided is told once, though the window that told it closes witho
   const third = await open('approved')
   expect(third.text()).not.toContain(news)
   expect(second.text()).toContain(news)
+})
+
+test('whoever has reached a level reads so beside the character, not only on the sheet', async () => {
+  const { text } = await open('pending')
+  expect(text()).not.toContain('Ready to level up')
+  const sheet = { ...blankCharacterSheet(), milestoneLevel: 2 }
+  await changeCampaign((table) => ({ ...table, purses: [purse({ sheet })] }))
+  await act(showNewest)
+  await screen.findByText('Ready to level up: level 2')
 })
 
 test('who is at Home for the first time hears of what happens there, and of nothing older', async () => {

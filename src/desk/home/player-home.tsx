@@ -11,6 +11,7 @@ import { isOpenVoyage } from '#model/records/fleet/voyage.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { readyLevel } from '#model/rules/characters/experience.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
@@ -160,7 +161,9 @@ function Whereabouts({ table, purse }: { table: CampaignTable; purse: Purse }) {
 
 function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) {
   const { shipId = '', shipName = findById(table.holdings, shipId)?.name } = characterPlacement(table, purse)
-  const { species, classes, hp, maxHp, ac, portrait } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
+  const sheet = characterSheetView(purse, [], importedSheetOf(table, purse.id))
+  const { species, classes, hp, maxHp, ac, portrait } = sheet
+  const ready = readyLevel(sheet)
   return (
     <article className="home-mine">
       <Person name={purse.name} portrait={portrait} />
@@ -168,6 +171,7 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
         <p className="small hint">Your character</p>
         <h2 className="heading">{purse.name}</h2>
         <p className="small hint">{[species, classes].filter(Boolean).join(' · ')}</p>
+        {ready !== null && <strong className="small gain">Ready to level up: level {ready}</strong>}
         {shipName ? (
           <AboardShip table={table} shipId={shipId} name={shipName} />
         ) : (
