@@ -42,7 +42,7 @@ function dmActions(isPlaying: boolean): Action[] {
       'Record a payment',
       'Party → Payment',
       '/party?action=pay',
-      'pay, spend, spend gold, remove coins, take gold, fine, tip, bribe, donate, donation, gamble, bet, earnings',
+      'pay, spend, spend gold, remove coins, take gold, fine, tip, bribe, donate, donation, gamble, bet, earnings, hire, hire a guide, hireling, mercenary, wages',
     ],
     ['Customize shortcuts', 'Desk → Pinned', '/?view=home&customize=1#saved-shortcuts', 'pins, pinned, edit desk'],
     [
@@ -77,7 +77,7 @@ const playerActions: Action[] = [
     'Request a payment',
     'Bank',
     '/features/bank#request-payment',
-    'pay, spend, spend gold, fine, tip, bribe, donate, donation, gamble, bet',
+    'pay, spend, spend gold, fine, tip, bribe, donate, donation, gamble, bet, hire, hire a guide, hireling, mercenary, wages',
   ],
   [
     'Open my character sheet',

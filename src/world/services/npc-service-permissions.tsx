@@ -113,6 +113,7 @@ export function OfferedServices({ services = none, onChange }: OfferedServicesPr
           <CheckboxRow
             key={kind}
             label={`Offers ${serviceKindLabels[kind].toLowerCase()} services`}
+            hint={hints[kind]}
             checked={services.includes(kind)}
             onChange={(isOn) => onChange(toggledKind(services, kind, isOn))}
           />
