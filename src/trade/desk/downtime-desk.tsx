@@ -209,11 +209,19 @@ function DaysSheet({ table, receipt, isRetyped, form, isBusy }: DaysSheetProps) 
       <div className="days-read">
         <DaysInAll table={table} receipt={receipt} />
         <p className="small hint">
-          Review these amounts, then use{' '}
-          <AppLink href="#sessions" className="underline">
-            Approve downtime &amp; start session
-          </AppLink>
-          . Or approve below. Until then, people may go on buying and selling.
+          {isPlaying ? (
+            // Days on the road are part of the evening: the next session would end it.
+            'Review these amounts, then approve below.'
+          ) : (
+            <>
+              Review these amounts, then use{' '}
+              <AppLink href="#sessions" className="underline">
+                Approve downtime &amp; start session
+              </AppLink>
+              . Or approve below.
+            </>
+          )}{' '}
+          Until then, people may go on buying and selling.
         </p>
       </div>
       <div className="days-foot">
