@@ -2,7 +2,10 @@ import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { isForThisMachineOnly } from '#platform/app-origins.ts'
+import { purseAnchorId } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { sessionInfo } from '#shell/session/session-info.ts'
 import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -19,6 +22,7 @@ export function RoomCard() {
   const isClosed = isLocked || room.viewOnly
   // Opening a room records no evening: that a session does.
   const isUnrecorded = useLedgerValue(({ journal }) => !sessionInfo(journal).running)
+  const isWithoutParty = useLedgerValue((table) => !table.purses.some((purse) => isPlayerCharacter(table, purse)))
   return (
     <section className="sheet hub-invitation" data-tone="paper" aria-label="Your shared campaign">
       <p className="caps hint">Your shared campaign</p>
@@ -47,6 +51,14 @@ export function RoomCard() {
         <p>
           Phones can’t open this link: the server lets only this computer in. Stop it, start it with{' '}
           <code>HOST=0.0.0.0 npm start</code>, and reload this page. Then share the link.
+        </p>
+      )}
+      {isHost && isWithoutParty && (
+        <p>
+          Nobody can join yet: each player chooses one of your characters.{' '}
+          <AppLink href={`/party#${purseAnchorId('new')}`} className="link">
+            Add characters
+          </AppLink>
         </p>
       )}
       {isHost && room.live && !room.viewOnly && isUnrecorded && (

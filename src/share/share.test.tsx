@@ -585,6 +585,17 @@ test('the DM frees all characters at once where players come with other devices,
 })
 
 test.each([
+  ['while there is nobody to play', [], 1],
+  ['no more once somebody can join', [purse()], 0],
+])('the host of a room is led to the characters %s', async (_, purses, times) => {
+  await changeCampaign(() => campaign({ purses }))
+  onTestFinished(followCampaign())
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', live: true, lastSync: 1 })
+  await openHub('/share')
+  await waitFor(() => expect(screen.queryAllByRole('link', { name: 'Add characters' })).toHaveLength(times))
+})
+
+test.each([
   ['while none runs', [], 1],
   ['no more once one does', [{ id: 's', name: 'Session 1', startedAt: 1, startLedgerIds: [] }], 0],
 ])('the host of a room is told to start a session, too, %s', async (_, sessions, times) => {
