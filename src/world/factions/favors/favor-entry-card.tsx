@@ -42,7 +42,11 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
       entryId,
       entry: null,
     } as const
-    const also = [...(secret ? ['what is revealed to the buyer'] : []), ...(note ? ['your note'] : [])]
+    // Whoever bought it goes on reading what they paid for.
+    const isBought = faction.favorRequests?.some(
+      (request) => request.entryId === entryId && request.status === 'approved',
+    )
+    const also = [...(secret && !isBought ? ['what is revealed to the buyer'] : []), ...(note ? ['your note'] : [])]
     if (await askToRemove(input, { title: `Remove ${name}?`, named: {}, also }))
       await removal.send(input, 'Entry removed. Requests already made keep its name.', onRemoved)
   }
