@@ -306,6 +306,8 @@ test.each([
   ['Departed: Old road · 12.5% of the route', 'Set out: Old road.'],
   ['Scouts: Travelled: Old road · 100% of the route · arrived', 'Scouts: Arrived: Old road.'],
   ['Party location: Dale (journey arrived)', 'The party moved in at Dale.'],
+  ['Party location: Dale', 'The party went to Dale.'],
+  ['The party regrouped at Dale.', 'The party regrouped at Dale.'],
   ['Voyage approved by the DM', 'A ship set sail.'],
   ['The Gull arrived at nowhere; aboard characters and cargo retained.', 'The Gull arrived at its destination.'],
   ['Applied approved downtime finances once', 'Downtime approved and applied.'],

@@ -105,8 +105,9 @@ function travelLine({ summary, propertyId }: ActivityEvent, { table, journal }: 
   if (departed) return `${departed[1]}Set out: ${departed[2]}.`
   const travelled = /^(|.*: )Travelled: (.+) · [\d.]+% of the route · arrived/s.exec(summary)
   if (travelled) return `${travelled[1]}Arrived: ${travelled[2]}.`
-  const moved = /^Party location: (.+) \(journey arrived\)$/s.exec(summary)
-  if (moved) return `The party moved in at ${moved[1]}.`
+  const moved = /^Party location: (.+?)( \(journey arrived\))?$/s.exec(summary)
+  if (moved) return moved[2] ? `The party moved in at ${moved[1]}.` : `The party went to ${moved[1]}.`
+  if (/^The party (?:split into|regrouped at) /.test(summary)) return summary
   if (/^Voyage (?:approved|active)/.test(summary))
     return `${table.holdings.find(({ id }) => id === propertyId)?.name ?? 'A ship'} set sail.`
   const landed = /^(.+) arrived at (.+); aboard characters and cargo retained\.$/s.exec(summary)
