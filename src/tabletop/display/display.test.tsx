@@ -200,9 +200,31 @@ test.each([
   expect(playerDisplayPlaneSize({ width: 2000, height: 1000 }, stage, squares, { ...camera, ...changes })).toEqual(size)
 })
 
-test('each name of a formation has a place of its own: the back row above it, the front row below', () => {
-  const names = ['Drugis Falkson', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr Falkson']
-  const tokens = names.map((label, index) => ({ label, x: (index % 3) * 0.05, y: Math.floor(index / 3) * 0.05 }))
-  const named = nameTokens(tokens, { width: 1000, height: 1000 }, { rotation: 0, faceOf: () => 40, letter: 20 })
-  expect(named.map(({ away }) => away)).toEqual([-55, -82, -109, 28, 55])
+test.each([
+  ['in two rows', [0.4, 0.4], (index: number) => [index % 3, Math.floor(index / 3)]],
+  ['behind each other', [0.4, 0.4], (index: number) => [0, index]],
+  ['in the screen’s corner', [0.02, 0.02], (index: number) => [index, 0]],
+  ['at its lower edge', [0.02, 0.98], (index: number) => [index, 0]],
+])('the name of each who stands %s can be read', (_, [left = 0, top = 0], spot) => {
+  const tokens = ['Drugis Falkson', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr Falkson'].map((label, index) => {
+    const [column = 0, row = 0] = spot(index)
+    return { label, x: left + column * 0.05, y: top + row * 0.05 }
+  })
+  const screen = { left: -500, right: 500, top: -500, bottom: 500 }
+  const size = { width: 1000, height: 1000 }
+  const named = nameTokens(tokens, size, screen, { rotation: 0, faceOf: () => 40, letter: 20 })
+  const names = named.map(({ token: { label, x, y }, aside, away }) => {
+    const [middle, upper, half] = [x * 1000 + aside, y * 1000 + away, (label.length * 11 + 10) / 2]
+    return { left: middle - half, right: middle + half, top: upper, bottom: upper + 27 }
+  })
+  const faces = tokens.map(({ x, y }) => {
+    const [across, down] = [x * 1000, y * 1000]
+    return { left: across - 20, right: across + 20, top: down - 20, bottom: down + 20 }
+  })
+  for (const name of names) {
+    const isOver = (other: typeof name) =>
+      name.left < other.right && other.left < name.right && name.top < other.bottom && other.top < name.bottom
+    expect([...names, ...faces].filter(isOver)).toEqual([name])
+    expect(Math.min(name.left, name.top, 1000 - name.right, 1000 - name.bottom)).toBeGreaterThanOrEqual(0)
+  }
 })

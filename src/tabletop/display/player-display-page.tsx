@@ -266,6 +266,8 @@ function Stage({ map, camera }: StageProps) {
   const faceOf = ({ squares = 1 }: ShownToken) => Math.max(letter * 1.63, square * squares * 0.82)
   // A rider lies on their horse.
   const wideFirst = tokens.toSorted((a, b) => (b.squares ?? 1) - (a.squares ?? 1))
+  const [middleX, middleY] = [stage.width * (0.5 + panX / 100), stage.height * (0.5 + panY / 100)]
+  const screen = { left: -middleX, right: stage.width - middleX, top: -middleY, bottom: stage.height - middleY }
   const plane: CSSProperties & Record<`--${string}`, string> = {
     left: `${50 + panX}%`,
     top: `${50 + panY}%`,
@@ -300,17 +302,19 @@ function Stage({ map, camera }: StageProps) {
           </span>
         ))}
         {/* All names lie below all faces: what has no free place left hides nobody. */}
-        {nameTokens(tokens, { width, height }, { rotation, faceOf, letter }).map(({ token, away }, index) => (
-          <span
-            key={index}
-            className="tv-label"
-            data-active={token.active || undefined}
-            data-fallen={token.fallen}
-            style={{ ...at(token), '--away': `${away}px` } as CSSProperties}
-          >
-            {token.label}
-          </span>
-        ))}
+        {nameTokens(tokens, { width, height }, screen, { rotation, faceOf, letter }).map(
+          ({ token, away, aside }, index) => (
+            <span
+              key={index}
+              className="tv-label"
+              data-active={token.active || undefined}
+              data-fallen={token.fallen}
+              style={{ ...at(token), '--away': `${away}px`, '--aside': `${aside}px` } as CSSProperties}
+            >
+              {token.label}
+            </span>
+          ),
+        )}
         {wideFirst.map((token, index) => (
           <span
             key={index}
