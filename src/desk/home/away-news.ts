@@ -101,9 +101,12 @@ export function sinceAwayItems(
     })
   if (!mark) return items
 
-  const news = homeNews(table, mine).filter((each) => each.stays || !isTold(mark, each))
+  const all = homeNews(table, mine)
+  const news = all.filter((each) => each.stays || !isTold(mark, each))
   const isOfDays = ({ kind }: PlayerNews) => kind === 'days'
   const days = news.filter(isOfDays)
+  // Whoever follows the DM to a map knows it: it isn't new once everybody is called to the next one.
+  const calledTo = all.filter(({ kind, toldByOther }) => kind === 'map' && toldByOther)
   for (const each of [
     ...news.filter((other) => !isOfDays(other)),
     ...passedDays(table, new Set(days.map(({ id }) => id))),
@@ -112,7 +115,7 @@ export function sinceAwayItems(
     // The pack that the DM goes on filling isn't told from its first rope on again.
     const lines = kind === 'news' ? each.lines?.slice(Number(ownField(mark.requests, id)) || 0) : each.lines
     const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
-    const followed = () => withTold(mark, isOfDays(each) ? days : [each])
+    const followed = () => withTold(mark, isOfDays(each) ? days : [each, ...(kind === 'scene' ? calledTo : [])])
     items.push({ id: ownersKey`${prefix}-${id}`, text, href, followed, ...(lines && { lines }) })
   }
   const quests = campaignQuests(table).filter(({ archived, updatedAt }) => !archived && updatedAt > mark.at).length
