@@ -30,10 +30,10 @@ export function noteSave<Result>(save: Promise<Result>): Promise<Result> {
 /** Does what is lost with the page: whoever closes it meanwhile is asked first. */
 export async function askingToStay(work: () => Promise<void>): Promise<void> {
   const stay = (event: Event) => event.preventDefault()
-  window.addEventListener('beforeunload', stay)
+  globalThis.window?.addEventListener('beforeunload', stay)
   try {
     await work()
   } finally {
-    window.removeEventListener('beforeunload', stay)
+    globalThis.window?.removeEventListener('beforeunload', stay)
   }
 }

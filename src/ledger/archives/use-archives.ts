@@ -22,6 +22,7 @@ import { useViewerIdentity } from '../use-viewer-identity.ts'
 import type { ArchiveAnswers } from './archive-answers.ts'
 import { askArchive } from './ask-archive.ts'
 import { isOnline, sentReport } from './sent-report.ts'
+import type { Period } from '#model/view/history/read-archive.ts'
 
 /** Several screens may wait for the same session: all are told of it. */
 const { subscribe, notify } = createListeners()
@@ -119,7 +120,6 @@ export function readArchive(
   return askArchive('whole', { isUrgent: true, given, isWanted }).catch(notRead)
 }
 
-type Period = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
 const bounds = ['startedAt', 'endedAt', 'startLedgerIds', 'endLedgerIds'] as const
 
 /** What moved in the session that a report archives. The report is another one for each seat, so a seat needs no name. */

@@ -35,6 +35,7 @@ import {
   withoutEmptyLines,
 } from './sheet-draft.ts'
 import type { SheetRequests } from './sheet-requests.ts'
+import { askingToStay } from '#platform/saves.ts'
 
 export interface KeptSheet {
   draft: SheetDraft
@@ -98,9 +99,6 @@ export function keepSheet(source: SheetSource) {
   /** How the last save went that the notice tells of. */
   let outcome: CommandOutcome = { status: 'committed' }
   let drafts: DraftKeeper | undefined
-
-  /** What a closed page hasn't saved yet is lost. */
-  const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
 
   function show(next: Partial<KeptSheet>): void {
     kept = { ...kept, ...next }
@@ -199,16 +197,16 @@ export function keepSheet(source: SheetSource) {
   async function saveWaiting(byItself: boolean): Promise<void> {
     isCutOff = false
     show({ isSaving: true, notice: '', ...(!byItself && (isAsked || !isRefused) && { error: '' }) })
-    globalThis.window?.addEventListener('beforeunload', askToStay)
-    try {
-      await saveAll()
-    } catch (error) {
-      if (isChangedElsewhere(error)) await source.refresh().catch(() => {})
-      tellFailure(error)
-      if (isRefused && isTappedOnly()) await saveAll().catch(tellFailure)
-    }
-    globalThis.window?.removeEventListener('beforeunload', askToStay)
-    show({ isSaving: false })
+    await askingToStay(async () => {
+      try {
+        await saveAll()
+      } catch (error) {
+        if (isChangedElsewhere(error)) await source.refresh().catch(() => {})
+        tellFailure(error)
+        if (isRefused && isTappedOnly()) await saveAll().catch(tellFailure)
+      }
+      show({ isSaving: false })
+    })
   }
 
   function saveSoon({ byItself = false } = {}): Promise<void> {

@@ -6,6 +6,5 @@ import type { CommandContext } from './command-context.ts'
 /** The finances under change; not while prepared days build on them. */
 export function financeForEdit(context: CommandContext): FinanceState {
   must(!hasPendingDowntime(context.before), 'Cancel the pending downtime before changing finance agreements.')
-  context.draft.journal.finance ??= emptyFinance()
-  return context.draft.journal.finance
+  return (context.draft.journal.finance ??= emptyFinance())
 }

@@ -6,7 +6,7 @@ import { readServices } from '../records/places/services-state.ts'
 import { deedForNewOwner } from '../rules/estates/deed-for-new-owner.ts'
 import { repointProperty } from '../rules/estates/property-transfer.ts'
 import { usesForNewLot } from '../rules/items/lot-uses.ts'
-import { partyFunds } from '../rules/party/party-funds.ts'
+import { partyFundIds } from '../rules/party/party-funds.ts'
 import { journeysOf } from '../rules/travel/journeys.ts'
 import type { CommandContext } from './command-context.ts'
 
@@ -90,7 +90,7 @@ function leadAlong(
   led: Pick<Holding, 'id' | 'purseId'>,
   left: number,
 ): void {
-  const isPartys = partyFunds(before).some(({ id }) => id === led.purseId)
+  const isPartys = partyFundIds(before).has(led.purseId)
   for (const [index, { status, frozen, costs }] of journeysOf(before).entries()) {
     const place = costs.mountHoldingIds.indexOf(holdingId)
     if (place < 0 || !costs.mounts || !(isPartys || frozen?.travellerIds.includes(led.purseId))) continue

@@ -1,5 +1,5 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
-import { copperToCoins, coinsToCopper, maxCopper } from '#model/base/money/coins.ts'
+import { maxCopper } from '#model/base/money/coins.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -16,6 +16,7 @@ import { mergeMessages } from '#model/records/notes/chat-note.ts'
 import { applyCoverEdit } from '#model/rules/items/cover-edit.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { ActivityReport } from './activity-report.ts'
+import { coinsAfter } from '#model/base/money/pay-coins.ts'
 
 /** The gifts and purchases that were handed over already, whatever report brings them again. */
 interface SeenActivity {
@@ -33,13 +34,15 @@ export function mergeActivityReport(
     report.purses.filter(({ id }) => report.purseIds.includes(id)).map((purse) => [purse.id, purse]),
   )
   const isReporter = (purseId: string) => reported.has(purseId)
+  const own = <T extends { purseId: string }>(records: readonly T[] = []) =>
+    records.filter(({ purseId }) => isReporter(purseId))
   const knownLines = new Set(table.ledger.map(({ id }) => id))
-  const newLines = report.ledger.filter(({ id, purseId }) => isReporter(purseId) && !knownLines.has(id))
+  const newLines = own(report.ledger).filter(({ id }) => !knownLines.has(id))
   const gifts = (report.gifts ?? []).filter(
     ({ id, fromId, toId }) =>
       isReporter(fromId) && !seen.gifts.includes(id) && table.purses.some((purse) => purse.id === toId),
   )
-  const sales = (report.sales ?? []).filter(({ id, purseId }) => isReporter(purseId) && !seen.sales.includes(id))
+  const sales = own(report.sales).filter(({ id }) => !seen.sales.includes(id))
   const shelves = new Map(report.stock.map(({ id, quantity }) => [id, quantity]))
 
   const merged: CampaignTable = {
@@ -78,19 +81,12 @@ export function mergeActivityReport(
         ? listing
         : { ...listing, quantity: Math.max(0, listing.quantity - sold) }
     }),
-    loans: mergeRequestRecords(
-      table.loans,
-      (report.loans ?? []).filter(({ purseId }) => isReporter(purseId)),
-      true,
-    ),
-    sheets: mergeImportedSheets(
-      table.sheets,
-      (report.sheets ?? []).filter(({ purseId }) => isReporter(purseId)),
-    ),
+    loans: mergeRequestRecords(table.loans, own(report.loans), true),
+    sheets: mergeImportedSheets(table.sheets, own(report.sheets)),
     // The DM has what others wrote, and nobody writes in another's name.
     notes: mergeMessages(
       table.notes,
-      (report.notes ?? []).filter(({ from, purseId }) => from === 'player' && isReporter(purseId)),
+      own(report.notes).filter(({ from }) => from === 'player'),
     ),
   }
   const idsOf = (records: readonly { id: string }[]) => records.map(({ id }) => id)
@@ -120,15 +116,9 @@ function withReported(table: CampaignTable, purse: Purse, reported: Purse | unde
 function withGifts(purses: readonly Purse[], gifts: readonly GiftRecord[]): Purse[] {
   return purses.map((purse) => {
     const given = gifts.filter(({ toId }) => toId === purse.id).reduce((sum, { copper }) => sum + copper, 0)
-    if (given === 0) return purse
-    must(
-      coinsToCopper(purse.coins) + given <= maxCopper,
-      'Conflict: a gift in this report would take a purse past the largest supported balance. No report changes were imported.',
-    )
-    const extra = copperToCoins(given)
-    const coins = { ...purse.coins }
-    for (const coin of ['cp', 'sp', 'ep', 'gp', 'pp'] as const) coins[coin] += extra[coin]
-    return { ...purse, coins }
+    const tooMuch =
+      'Conflict: a gift in this report would take a purse past the largest supported balance. No report changes were imported.'
+    return given === 0 ? purse : { ...purse, coins: coinsAfter(purse.coins, given, tooMuch) }
   })
 }
 

@@ -39,7 +39,7 @@ export const coinSplit = defineCommand({
     payCoinSplit(context.draft, plan, { commandId, at: context.now, projected })
 
     if (makeDefault) {
-      const isFund = partyFunds(context.before).some((fund) => fund.id === remainder.purseId)
+      const isFund = partyFunds(context.before).some(({ id }) => id === remainder.purseId)
       context.draft.journal.coinSplit = {
         ...context.draft.journal.coinSplit,
         remainderRule: remainder.rule,

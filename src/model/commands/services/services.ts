@@ -19,8 +19,7 @@ export const playerLinkRefusal = "Services are ordered on the DM's device or in 
 export function draftServices(context: CommandContext): ServicesState {
   const { draft } = context
   context.assertNoDaysPrepared('Approve or cancel pending downtime before changing services or orders.')
-  draft.journal.services ??= emptyServices()
-  return draft.journal.services
+  return (draft.journal.services ??= emptyServices())
 }
 
 export const onlyDm = 'Only the DM can set up services or decide requests.'

@@ -14,8 +14,7 @@ export const playerLinkRefusal =
 export function draftBlacksmith(context: CommandContext): BlacksmithState {
   const { draft } = context
   context.assertNoDaysPrepared('Approve or cancel pending downtime before changing smith services or orders.')
-  draft.journal.blacksmith ??= emptyBlacksmith()
-  return draft.journal.blacksmith
+  return (draft.journal.blacksmith ??= emptyBlacksmith())
 }
 
 export const onlyDm = 'Only the DM can configure a blacksmith or control its orders.'

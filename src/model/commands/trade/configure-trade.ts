@@ -11,8 +11,7 @@ export function configureTrade(context: CommandContext, reason: string): TradeEc
     summary: describeReason({ reason }),
     dmOnly: true,
   })
-  context.draft.journal.tradeEconomy ??= emptyTradeEconomy()
-  return context.draft.journal.tradeEconomy
+  return (context.draft.journal.tradeEconomy ??= emptyTradeEconomy())
 }
 
 export const economyChanged = 'The economy changed. Review fresh values before saving.'

@@ -10,8 +10,7 @@ export const playerLinkRefusal = "Training is recorded on the DM's device or in 
 export function draftActivities(context: CommandContext): DowntimeActivities {
   context.assertNoDaysPrepared('Approve or cancel the campaign downtime preview before changing hourly allocations.')
   const { draft } = context
-  draft.journal.downtimeActivities ??= emptyDowntimeActivities()
-  return draft.journal.downtimeActivities
+  return (draft.journal.downtimeActivities ??= emptyDowntimeActivities())
 }
 
 export const onlyDm = 'Only the DM can review training, configure time or reset counters.'

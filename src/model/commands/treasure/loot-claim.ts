@@ -5,7 +5,7 @@ import { cutText } from '../../base/text.ts'
 import { id } from '../../records/fields.ts'
 import { lootChoice, readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
-import { partyFunds } from '../../rules/party/party-funds.ts'
+import { partyFundIds } from '../../rules/party/party-funds.ts'
 import { claimantProblem, lootClaimLabels } from '../../rules/treasure/pool-lots.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 
@@ -29,7 +29,7 @@ export const lootClaim = defineCommand({
     const { actor, before, draft, now } = context
     const holding = findById(before.holdings, holdingId)
     must(
-      holding?.pool && partyFunds(before).some((fund) => fund.id === holding.purseId),
+      holding?.pool && partyFundIds(before).has(holding.purseId),
       'The DM resolved this item or took it out of the treasure pool. Nothing changed.',
     )
     must(context.owns(purseId), 'You can only claim for your own characters.')

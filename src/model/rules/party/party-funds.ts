@@ -52,6 +52,9 @@ export function partyFunds(table: CampaignTable): Purse[] {
     .toSorted((a, b) => isFurther(a) - isFurther(b) || byId(a, b))
 }
 
+export const partyFundIds = (table: CampaignTable): ReadonlySet<string> =>
+  new Set(partyFunds(table).map(({ id }) => id))
+
 /**
  * The purses that a player acts for: the own character, and the party's funds where the DM allows it, for as long as there
  * is somebody to play.

@@ -8,7 +8,7 @@ import { assertItemMovable } from '../items/item-movable.ts'
 import { joinLikeLots } from '../items/like-lots.ts'
 import { toldHolding } from '../items/told-holding.ts'
 import { isServiceHolding } from '../market/merchant-buys.ts'
-import { partyFunds } from '../party/party-funds.ts'
+import { partyFundIds } from '../party/party-funds.ts'
 import { isMountAnimal } from '../travel/quote-journey.ts'
 import { isPartyMember } from './presence.ts'
 import { matchesMaterial } from './service-offers.ts'
@@ -36,7 +36,7 @@ function whereabouts({ custody, reservedFor, pool }: Holding): string {
  * come those that nobody knows.
  */
 export function identifiableItems(table: CampaignTable, payerId: string): CarriedItem[] {
-  const funds = new Set(partyFunds(table).map(({ id }) => id))
+  const funds = partyFundIds(table)
   return table.holdings
     .filter((holding) => isItem(holding) && (holding.purseId === payerId || funds.has(holding.purseId)))
     .map((holding) => ({
@@ -54,7 +54,7 @@ export function identifyItemReason(table: CampaignTable, payerId: string | undef
 
 /** The animals that somebody could have stabled, with those of the others, who book for themselves. */
 export function stableAnimals(table: CampaignTable, payerId: string): CarriedItem[] {
-  const funds = new Set(partyFunds(table).map(({ id }) => id))
+  const funds = partyFundIds(table)
   return table.holdings
     .filter((holding) => isItem(holding) && isMountAnimal(toldHolding(holding)))
     .flatMap((holding): CarriedItem | [] => {

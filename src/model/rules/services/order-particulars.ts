@@ -5,7 +5,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { CoachRoute, CoachTrip, CourierRecipient } from '../../records/places/service-routes.ts'
 import { toldHolding } from '../items/told-holding.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
-import { partyFunds } from '../party/party-funds.ts'
+import { partyFundIds } from '../party/party-funds.ts'
 import { isMountAnimal } from '../travel/quote-journey.ts'
 import { checkCarriedItem } from './carried-items.ts'
 import { coachTrip } from './coach-trips.ts'
@@ -99,7 +99,7 @@ function animalsToStable({ table, provider, offer, payer, request }: OrderSubjec
   }
   if (!stabling || stabling.animalHoldingIds.length === 0) return refuse('Choose the animals to stable.')
   must(allDistinct(stabling.animalHoldingIds), 'Choose each animal once.')
-  const owners = new Set([payer.id, ...partyFunds(table).map(({ id }) => id)])
+  const owners = new Set([payer.id, ...partyFundIds(table)])
   const animals = stabling.animalHoldingIds.map((holdingId) => {
     const holding = findById(table.holdings, holdingId)
     const animal = holding && toldHolding(holding)

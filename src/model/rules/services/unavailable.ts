@@ -6,7 +6,7 @@ import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
-import { partyFunds } from '../party/party-funds.ts'
+import { partyFundIds } from '../party/party-funds.ts'
 import { fromAnywhere } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
 import { postLeaves } from './letters.ts'
@@ -65,7 +65,7 @@ export function hireUnavailableReason(
 
 /** The properties that somebody can hire people for: the own ones and the party's, once they are run as estates. */
 export function staffableProperties(table: CampaignTable, purseId: string): Holding[] {
-  const owners = new Set([purseId, ...partyFunds(table).map(({ id }) => id)])
+  const owners = new Set([purseId, ...partyFundIds(table)])
   const sites = new Set(readPropertyOperations(table.journal.propertyOperations).sites.map((site) => site.propertyId))
   return table.holdings.filter(
     (holding) => holding.kind === 'property' && owners.has(holding.purseId) && sites.has(holding.id),

@@ -8,7 +8,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { ChatNote } from '../../records/notes/chat-note.ts'
 import { itemDetails } from '../items/item-details.ts'
 import { toldHolding } from '../items/told-holding.ts'
-import { partyFunds } from '../party/party-funds.ts'
+import { partyFundIds } from '../party/party-funds.ts'
 import { poolFundFor } from './pool-lots.ts'
 
 /** Something that an encounter leaves behind, and where it goes. */
@@ -50,10 +50,7 @@ export function encounterLootToPool(
 ): PooledLoot | null {
   const pooled = loot.filter(({ pool }) => pool)
   if (pooled.length === 0) return null
-  must(
-    !chosen || partyFunds(table).some(({ id }) => id === chosen),
-    'Choose an existing party fund for the treasure pool.',
-  )
+  must(!chosen || partyFundIds(table).has(chosen), 'Choose an existing party fund for the treasure pool.')
   const fundId = poolFundFor(table, chosen) ?? refuse('Add a party fund before sending items to the treasure pool.')
   must(!pooled.some(({ purseId }) => purseId), 'A treasure-pool item has no other recipient.')
 

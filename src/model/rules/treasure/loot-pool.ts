@@ -2,14 +2,11 @@ import { must } from '../../base/refusal.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isServiceHolding } from '../market/merchant-buys.ts'
-import { partyFunds } from '../party/party-funds.ts'
+import { partyFundIds } from '../party/party-funds.ts'
 
 /** Only what the party owns together, and has at hand, can be divided. */
 export function assertPoolable(table: CampaignTable, holding: Holding): void {
-  must(
-    partyFunds(table).some((fund) => fund.id === holding.purseId),
-    'Only items held by a party fund can go in the treasure pool.',
-  )
+  must(partyFundIds(table).has(holding.purseId), 'Only items held by a party fund can go in the treasure pool.')
   must(
     holding.kind === 'item' && !holding.deed && !isServiceHolding(holding),
     'Only physical items can go in the treasure pool.',

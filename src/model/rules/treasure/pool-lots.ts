@@ -7,7 +7,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { lootChoices, type LootClaims, type PoolClaim, readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
-import { defaultPartyFundId, partyFunds } from '../party/party-funds.ts'
+import { defaultPartyFundId, partyFundIds, partyFunds } from '../party/party-funds.ts'
 import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
 
 const pooled = remembered((holdings: readonly Holding[]) =>
@@ -30,7 +30,7 @@ export const rollerNames = { manual: 'Pen & Paper', server: 'server', local: 'DM
 export function poolLots(table: CampaignTable): Holding[] {
   const lots = pooled(table.holdings)
   if (lots.length === 0) return []
-  const funds = new Set(partyFunds(table).map(({ id }) => id))
+  const funds = partyFundIds(table)
   return table.purses
     .filter(({ id }) => funds.has(id))
     .flatMap(({ id }) =>

@@ -1,5 +1,5 @@
 import { unfrozen } from '../../base/frozen.ts'
-import { partyFunds } from '../../rules/party/party-funds.ts'
+import { partyFundIds } from '../../rules/party/party-funds.ts'
 import { toldHolding, withoutAttunement } from '../../rules/items/told-holding.ts'
 import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
 import { openProperties } from '../estates/open-properties.ts'
@@ -11,8 +11,7 @@ import { metNpcIds } from '../world/people.ts'
 /** The party's funds, for those who travel with the party. */
 export const ownFunds = viewPart(
   (viewing) => [setting(viewing), seat(viewing)],
-  (table, actor): ReadonlySet<string> =>
-    new Set(controlsPartyCharacter(table, actor) ? partyFunds(table).map(({ id }) => id) : []),
+  (table, actor): ReadonlySet<string> => (controlsPartyCharacter(table, actor) ? partyFundIds(table) : new Set()),
 )
 
 /**

@@ -9,7 +9,7 @@ import { isPartyNews } from '../../rules/journal/party-news.ts'
 import { periodLedgerLines } from '../../rules/journal/period-totals.ts'
 import { characterPlacement, isInParty, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { isVoidLine, voidedLineId } from '../../rules/ledger/voided-line.ts'
-import { partyFunds } from '../../rules/party/party-funds.ts'
+import { partyFundIds } from '../../rules/party/party-funds.ts'
 import { hiddenShopRedaction } from '../history/hidden-shops.ts'
 
 /** Who reads a recap; `party` is the draft that the DM may share with everybody. */
@@ -40,7 +40,7 @@ export function recapSource(
 ): RecapSource {
   const journal = journalOrNone(stored)
   const table = { ...stored, journal }
-  const funds = new Set(partyFunds(table).map(({ id }) => id))
+  const funds = partyFundIds(table)
   const isFund = (purseId: string) => funds.has(purseId)
   const purses = new Map(table.purses.map((purse) => [purse.id, purse]))
   const ownPurseIds = viewer.kind === 'player' ? viewer.purseIds : []

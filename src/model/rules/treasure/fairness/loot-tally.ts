@@ -8,7 +8,7 @@ import {
 } from '../../../records/treasure/fairness-extension.ts'
 import { learnedOfSessions } from '../../journal/learned-of-sessions.ts'
 import { isInParty } from '../../party/character-placement.ts'
-import { partyFunds } from '../../party/party-funds.ts'
+import { partyFundIds } from '../../party/party-funds.ts'
 import { isPartyPlayerCharacter } from '../party-characters.ts'
 import { classifyLootLine, type LootReceipt, splitSourceName } from './loot-line.ts'
 
@@ -87,7 +87,7 @@ function splitSourceKinds(
   lines: readonly LedgerLine[],
   seeds: FairnessExtension['sources'] = {},
 ): Map<string, SplitSource> {
-  const funds = new Set(partyFunds(table).map(({ id }) => id))
+  const funds = partyFundIds(table)
   const kindOf = (purseId: string) => (funds.has(purseId) ? 'fund' : 'other')
   const kinds = new Map(Object.entries(seeds))
   for (const { split, purseId } of lines) if (split?.role === 'source') kinds.set(split.id, kindOf(purseId))
@@ -100,7 +100,7 @@ function splitSourceKinds(
 
 /** Where nothing tells any longer who paid a split, its line names the purse; one that is gone was a fund. */
 function sourceTeller(table: CampaignTable, kinds: ReadonlyMap<string, SplitSource>) {
-  const funds = new Set(partyFunds(table).map(({ id }) => id))
+  const funds = partyFundIds(table)
   return ({ split, summary }: LedgerLine): SplitSource | undefined => {
     const known = kinds.get(split?.id ?? '')
     const name = known ? undefined : splitSourceName(summary)

@@ -8,7 +8,7 @@ import { type PoolClaim, readLootClaims } from '../../../records/treasure/loot-c
 import type { LootResolution } from '../../../records/treasure/loot-resolution.ts'
 import { toldHolding } from '../../items/told-holding.ts'
 import { isNpcCharacter } from '../../party/character-placement.ts'
-import { partyFunds } from '../../party/party-funds.ts'
+import { partyFundIds } from '../../party/party-funds.ts'
 import { splitRecipientProblem } from '../../splits/plan-coin-split.ts'
 import type { FavourTotals } from '../favour-totals.ts'
 import { compareClaimants, lotClaims, poolClaimants } from '../pool-lots.ts'
@@ -117,7 +117,7 @@ export function planLootResolution(
 function lotInPool(table: CampaignTable, { holdingId, quantity }: RequestedLot): { holding: Holding; shown: Holding } {
   const holding = findById(table.holdings, holdingId)
   const shown = holding && toldHolding(holding)
-  if (!holding?.pool || !shown || !partyFunds(table).some(({ id }) => id === holding.purseId))
+  if (!holding?.pool || !shown || !partyFundIds(table).has(holding.purseId))
     refuse(
       `${shown?.name ?? 'An item'} is no longer in the treasure pool. Claims changed. Nothing moved; review again.`,
     )
