@@ -5,6 +5,7 @@ import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf } from './seats.ts'
+import { ownsPurse } from '#model/records/actor.ts'
 
 /** What an NPC would make of a character's offer. How it came to that stays with the DM. */
 export async function quoteOffer(
@@ -13,9 +14,6 @@ export async function quoteOffer(
 ): Promise<PlayerBarterQuote> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   const actor = actorOf(room, seat)
-  must(
-    actor.role === 'dm' || actor.purseIds.includes(offer.purseId),
-    "Only this character's player or the DM can make this offer.",
-  )
+  must(ownsPurse(actor, offer.purseId), "Only this character's player or the DM can make this offer.")
   return briefly(() => playerBarterQuote(quoteNpcBarter(room.table, actor, offer)))
 }

@@ -15,6 +15,7 @@ import { runEdit } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import { linkSheet, linksWith } from './sheet-links.ts'
 import { SheetRouter } from './sheet-router.ts'
+import { ownsPurse } from '#model/records/actor.ts'
 
 /* Where an account's character plays: in a shared campaign, in the one on this device, or in none. */
 
@@ -53,7 +54,7 @@ export async function linkToDevice({ device, sheetId, purseId, mayReplace }: Dev
     'Choose Standalone character and save before linking a sheet assigned to an online campaign.',
   )
   const seat = getSeat()
-  const allowed = purses.map(({ id }) => id).filter((id) => seat.role === 'dm' || seat.purseIds.includes(id))
+  const allowed = purses.map(({ id }) => id).filter((id) => ownsPurse(seat, id))
   const link = { accountId: ownerId, campaignId, sheetId, purseId, allowed }
   // Before anything is written: the character may play another sheet.
   linksWith(link)

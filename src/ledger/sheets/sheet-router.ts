@@ -13,6 +13,7 @@ import { answerOfAccount } from '../answer-of-account.ts'
 import { sendCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import { isPartySheet, partySheetId, type SheetRequests } from './sheet-requests.ts'
+import { ownsPurse } from '#model/records/actor.ts'
 
 type Operation = keyof SheetRequests
 type Answers = {
@@ -85,7 +86,7 @@ export async function SheetRouter<Asked extends Operation>(
     table && purse?.kind === 'character' && canViewSheet(table, purse, seat),
     'This character is not controlled by your campaign seat.',
   )
-  return answer(purseId, request, seat.role === 'dm' || seat.purseIds.includes(purseId))
+  return answer(purseId, request, ownsPurse(seat, purseId))
 }
 
 /** A quick DM answers before the room has told this device that anything waits: nobody here would listen for the answer. */

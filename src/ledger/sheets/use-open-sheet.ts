@@ -17,6 +17,7 @@ import { isEmpty } from './sheet-draft.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import { type OpenSheet, partySheetId } from './sheet-requests.ts'
 import { SheetRouter } from './sheet-router.ts'
+import { ownsPurse } from '#model/records/actor.ts'
 
 interface StoredSheet {
   purse: Purse
@@ -102,7 +103,7 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   const { ready } = useLedgerState()
   const [last, setLast] = useState({ purseId, stored, role: seat.role })
   if (stored && stored !== last.stored) setLast({ purseId, stored, role: seat.role })
-  const isOwn = seat.role === 'dm' || seat.purseIds.includes(purseId)
+  const isOwn = ownsPurse(seat, purseId)
   const manualAllowed = useManualPermission(isOwn)
   // Whoever wrote in a sheet that the DM takes away still has the text before them.
   const isKept = !isEmpty(changes.draft) && last.purseId === purseId && last.role === seat.role

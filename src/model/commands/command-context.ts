@@ -22,6 +22,7 @@ import type { ApplyOptions } from './apply-options.ts'
 import type { CommandRun } from './command-run.ts'
 import { findDraft, indexOfDraft } from './find-draft.ts'
 import { writeEvent } from './write-event.ts'
+import { ownsPurse } from '../records/actor.ts'
 
 /** What a command's handler works with: the campaign under change, and the checks and writers that all share. */
 export class CommandContext {
@@ -79,7 +80,7 @@ export class CommandContext {
 
   /** Whether the actor may spend from a purse. */
   owns(purseId: string): boolean {
-    return this.actor.role === 'dm' || this.actor.purseIds.includes(purseId)
+    return ownsPurse(this.actor, purseId)
   }
 
   /** The purse a player may spend from, or a refusal. */

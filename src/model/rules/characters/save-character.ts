@@ -20,6 +20,7 @@ import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { mergeSheet } from './merge-sheet.ts'
 import { assertSheetUnlocked, isDeed, isOnlyUsed, withoutLocked } from './sheet-locks.ts'
+import { ownsPurse } from '../../records/actor.ts'
 
 interface CharacterSave {
   purseId: string
@@ -38,7 +39,7 @@ interface CharacterSave {
 export function controlledCharacter(table: CampaignTable, actor: Actor, purseId: string): Purse {
   const purse = table.purses.find((candidate) => candidate.id === purseId)
   must(purse ?? actor.role !== 'dm', 'This character no longer exists.')
-  const controls = actor.role === 'dm' || actor.purseIds.includes(purseId)
+  const controls = ownsPurse(actor, purseId)
   return purse?.kind === 'character' && controls ? purse : refuse('You do not control this character.')
 }
 

@@ -1,6 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
@@ -9,13 +8,14 @@ import type { Holding } from '../../records/items/holding.ts'
 import { isAtPlaceOf, isAtShip } from '../fleet/ship-presence.ts'
 import { toldWeight } from '../items/told-holding.ts'
 import { remedied } from './remedies.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** Whether a purse, or without one the party, is at a property: where it stands, or aboard. */
 export function isAtProperty(
   table: CampaignTable,
   property: Pick<Holding, 'id' | 'locationId'>,
   purseId?: string,
-  actor?: Pick<Actor, 'role' | 'purseIds'>,
+  actor?: Rights,
 ): boolean {
   return isAtShip(table, property, purseId, actor) ?? isAtPlaceOf(table, property, purseId, actor)
 }
@@ -24,7 +24,7 @@ export function isAtProperty(
 export function isSeatAtProperty(
   table: CampaignTable,
   property: Pick<Holding, 'id' | 'locationId'>,
-  seat: Pick<Actor, 'role' | 'purseIds'>,
+  seat: Rights,
 ): boolean {
   if (seat.role === 'dm') return isAtProperty(table, property)
   return seat.purseIds.some((purseId) => {

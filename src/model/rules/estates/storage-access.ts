@@ -1,6 +1,5 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { PropertySite, StorageWithdrawal } from '../../records/estates/property-site.ts'
@@ -9,8 +8,7 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isInParty } from '../party/character-placement.ts'
-
-type Seat = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** Whom a property lets in under its owner. Nobody plays a fund: what it owns is the party's, or no player would see it. */
 export function accessUnder(
@@ -25,7 +23,7 @@ export function canAccessPropertyStorage(
   table: CampaignTable,
   operations: Pick<PropertyOperationsState, 'sites'>,
   propertyId: string,
-  actor: Seat,
+  actor: Rights,
 ): boolean {
   if (actor.role === 'dm') return true
   // Most properties have no site: the long list of holdings is searched only for the others.
@@ -57,12 +55,12 @@ export function withWithdrawalsFor(table: CampaignTable, purseId: string, seatId
 }
 
 /** The DM looks after all properties, players after their own and those whose stores they may use. */
-export function propertiesOf(table: CampaignTable, actor: Seat): Holding[] {
+export function propertiesOf(table: CampaignTable, actor: Rights): Holding[] {
   return table.holdings.filter((holding) => looksAfter(table, actor, holding))
 }
 
 /** Whether a property is among them. */
-export function looksAfter(table: CampaignTable, actor: Seat, property: Holding | undefined): boolean {
+export function looksAfter(table: CampaignTable, actor: Rights, property: Holding | undefined): boolean {
   if (property?.kind !== 'property' || property.quantity <= 0) return false
   const { id, purseId } = property
   const operations = readPropertyOperations(table.journal.propertyOperations)
@@ -73,7 +71,7 @@ export function looksAfter(table: CampaignTable, actor: Seat, property: Holding 
 export function canUseFacility(
   table: CampaignTable,
   facility: Pick<ShipFacility, 'public' | 'accessPurseIds' | 'propertyId'>,
-  actor: Seat,
+  actor: Rights,
 ): boolean {
   if (actor.role === 'dm' || facility.public) return true
   if (facility.accessPurseIds.some((purseId) => actor.purseIds.includes(purseId))) return true

@@ -1,5 +1,4 @@
 import { must } from '../../base/refusal.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
@@ -7,11 +6,12 @@ import type { Vessel } from '../../records/fleet/vessel.ts'
 import { remedied } from '../estates/remedies.ts'
 import { canUseFacility } from '../estates/storage-access.ts'
 import { shipHolding } from './ship-records.ts'
+import type { Rights } from '../../records/actor.ts'
 
 interface Berthing {
   vessel: Pick<Vessel, 'propertyId' | 'stats'>
   facility: ShipFacility
-  actor: Pick<Actor, 'role' | 'purseIds'>
+  actor: Rights
   /** Where the ship will be by then; else where it is. */
   locationId?: string
   /** The campaign's ships by now, while days pass. */

@@ -1,5 +1,4 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -9,12 +8,11 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { groupShipId, partyStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
+import type { Rights } from '../../records/actor.ts'
 
 type Property = Pick<Holding, 'id' | 'locationId'>
-type Seat = Pick<Actor, 'role' | 'purseIds'>
-
 /** Knows where everybody is. */
-const dm: Seat = { role: 'dm', purseIds: [] }
+const dm: Rights = { role: 'dm', purseIds: [] }
 
 /**
  * Whether somebody is at a ship; no answer where the property is none. At sea, only those aboard are: the party, and its
@@ -24,7 +22,7 @@ export function isAtShip(
   table: CampaignTable,
   ship: Property,
   purseId?: string,
-  actor: Seat = dm,
+  actor: Rights = dm,
 ): boolean | undefined {
   const { vessels, aboard } = readFleet(table.journal.fleet)
   const vessel = vessels.find(({ propertyId }) => propertyId === ship.id)
@@ -40,7 +38,7 @@ export function isAtPlaceOf(
   table: CampaignTable,
   { locationId }: Pick<Property, 'locationId'>,
   purseId?: string,
-  actor: Seat = dm,
+  actor: Rights = dm,
 ): boolean {
   if (!locationId) return false
   const character = characterOf(table, purseId)

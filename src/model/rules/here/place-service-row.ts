@@ -1,6 +1,6 @@
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { RecordReference } from '../../records/world/record-reference.ts'
+import type { Rights } from '../../records/actor.ts'
 
 export type PlaceServiceGroup = 'shops' | 'people' | 'services'
 
@@ -25,7 +25,7 @@ export interface HereRow extends PlaceServiceRow {
   readonly detail: string
 }
 
-export interface PlaceViewer extends Pick<Actor, 'role' | 'purseIds'> {
+export interface PlaceViewer extends Rights {
   /** The shops that a player's seat is limited to. */
   readonly shopIds?: readonly string[]
 }

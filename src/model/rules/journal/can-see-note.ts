@@ -1,5 +1,6 @@
 import type { Actor } from '../../records/actor.ts'
 import type { NoteHead } from '../../records/notes/chat-note.ts'
+import type { Rights } from '../../records/actor.ts'
 
 type Address = Pick<NoteHead, 'to' | 'purseId' | 'recipientId' | 'seatId' | 'recipientSeatId'>
 
@@ -9,7 +10,7 @@ type Address = Pick<NoteHead, 'to' | 'purseId' | 'recipientId' | 'seatId' | 'rec
  */
 export function canSeeNote(
   { to, purseId, recipientId, seatId, recipientSeatId }: Address,
-  { id, role, purseIds }: Pick<Actor, 'role' | 'purseIds'> & Partial<Pick<Actor, 'id'>>,
+  { id, role, purseIds }: Rights & Partial<Pick<Actor, 'id'>>,
 ): boolean {
   const plays = (character: string | undefined, seat = id) =>
     character !== undefined && purseIds.includes(character) && seat === id

@@ -1,7 +1,8 @@
 import type { Actor } from '../../records/actor.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
+import type { Rights } from '../../records/actor.ts'
 
-type Reader = Pick<Actor, 'role' | 'purseIds'> & Partial<Pick<Actor, 'id'>>
+type Reader = Rights & Partial<Pick<Actor, 'id'>>
 
 /** Whether somebody may read an entry: a private one only whoever played its character when it was written. */
 export function canSeeEntry(

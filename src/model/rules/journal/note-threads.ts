@@ -1,12 +1,10 @@
-import type { Actor } from '../../records/actor.ts'
 import type { ChatNote } from '../../records/notes/chat-note.ts'
-
-type Reader = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** Whether somebody wrote a message. In what they read, only others who played their character have a seat. */
 export function isOwnNote(
   { from, purseId, seatId }: Pick<ChatNote, 'from' | 'purseId' | 'seatId'>,
-  { role, purseIds }: Reader,
+  { role, purseIds }: Rights,
 ): boolean {
   return from === role && (role === 'dm' || (purseIds.includes(purseId) && !seatId))
 }
@@ -17,7 +15,7 @@ export function isOwnNote(
  */
 export function noteThreadId(
   { to, purseId, recipientId = purseId }: Pick<ChatNote, 'to' | 'purseId' | 'recipientId'>,
-  { role, purseIds }: Reader,
+  { role, purseIds }: Rights,
 ): string {
   if (to === 'party') return 'party'
   if (role === 'dm') return purseId < recipientId ? purseId : recipientId

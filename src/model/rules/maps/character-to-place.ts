@@ -1,4 +1,3 @@
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -9,11 +8,10 @@ import { mapMovementMode, unlockedPurseIds } from './movement.ts'
 import { accessibleMaps } from './record-spots.ts'
 import { seesNothing } from './sight.ts'
 import { tokenOf } from './token-squares.ts'
-
-type Mover = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** The first of a player's characters who has no token on a map yet and may put one there. */
-export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Mover): Purse | undefined {
+export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Rights): Purse | undefined {
   if (!map.grid || actor.role !== 'player' || mapMovementMode(map) !== 'auto') return undefined
   // Only a square that is seen can be chosen.
   if (seesNothing(map)) return undefined
@@ -30,7 +28,7 @@ export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Mo
 }
 
 /** Whether nobody has a word in it. */
-function mayComeAlone(table: CampaignTable, purse: Purse, map: MapRecord, actor: Mover): boolean {
+function mayComeAlone(table: CampaignTable, purse: Purse, map: MapRecord, actor: Rights): boolean {
   const others = accessibleMaps(table, actor).filter(({ id }) => id !== map.id)
   const from = mapOfCharacter(table, others, purse.id)
   if (characterPlace(table, purse.id, from?.id).kind === 'unknown') return true

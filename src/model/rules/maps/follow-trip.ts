@@ -1,6 +1,5 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
@@ -17,6 +16,7 @@ import { activeCombatOnMap, leaveOf } from './movement.ts'
 import { mapEntryView } from './party-move.ts'
 import { accessibleMaps } from './record-spots.ts'
 import { squarePosition, tokenOf } from './token-squares.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** A character whose token is on another map than the one that it goes to. */
 export interface Follower {
@@ -26,7 +26,7 @@ export interface Follower {
 }
 
 /** The characters that go along with their player to a map; none while the DM hasn't turned that on. */
-export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'purseIds'>, mapId: string): Follower[] {
+export function followersTo(table: CampaignTable, seat: Rights, mapId: string): Follower[] {
   const maps = accessibleMaps(table, seat)
   const to = findById(maps, mapId)
   if (seat.role !== 'player' || !to?.grid || !tabletopSessionOf(readWorld(table.journal.world)).followView) return []

@@ -1,5 +1,4 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
@@ -15,6 +14,7 @@ import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
 import { secretPeopleFor } from '../party/secret-people.ts'
 import { isActingToken, isOwnToken, mapMovementMode, type MovementMode } from './movement.ts'
 import { tokenOf } from './token-squares.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** An encounter that is played on a map. */
 export interface Fight {
@@ -55,7 +55,7 @@ export function mapCombatHud(map: MapRecord, fight: Fight): MapCombatHud {
 export function mapCombatOrder(
   map: MapRecord,
   fight: Fight,
-  viewer: Pick<Actor, 'role' | 'purseIds'>,
+  viewer: Rights,
   /** As the DM knows it. */
   table: CampaignTable,
 ): MapCombatOrder {

@@ -1,6 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -21,6 +20,7 @@ import { locationAnchor } from '../places/location-anchor.ts'
 import { gridRoutePoint } from './measure.ts'
 import { mapOpenToActor } from './movement.ts'
 import { mapRecordName } from './placed-records.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** The kinds of things on a map, as its layers name them. */
 export const mapRecordKinds = [
@@ -62,8 +62,6 @@ export interface MapPlaceRecord {
   readonly style?: 'icon' | 'portrait'
 }
 
-type Viewer = Pick<Actor, 'role' | 'purseIds'>
-
 export const pinKinds: Readonly<Record<RecordReference['kind'], MapRecordKind>> = {
   location: 'Location',
   shop: 'Shop',
@@ -81,7 +79,7 @@ export const pinKinds: Readonly<Record<RecordReference['kind'], MapRecordKind>> 
 type Resident = Omit<MapPlaceRecord, 'point'> & { readonly reference: RecordReference; locationId?: string | null }
 
 /** What stands on a map of its own accord, then what the DM pinned to it, then the ways to other maps. */
-export function mapRecordEntries(table: CampaignTable, map: MapRecord, viewer: Viewer): MapPlaceRecord[] {
+export function mapRecordEntries(table: CampaignTable, map: MapRecord, viewer: Rights): MapPlaceRecord[] {
   const placed = placedRecordKeys(map)
   const settled = residentsOf(table, viewer)
     .filter(({ reference }) => !placed.has(recordReferenceKey(reference)))
@@ -93,7 +91,7 @@ export function mapRecordEntries(table: CampaignTable, map: MapRecord, viewer: V
 }
 
 /** The same with the places that the map shows. */
-export function mapEntities(table: CampaignTable, map: MapRecord, viewer: Viewer): MapPlaceRecord[] {
+export function mapEntities(table: CampaignTable, map: MapRecord, viewer: Rights): MapPlaceRecord[] {
   return [...mapRecordEntries(table, map, viewer), ...placesOn(table, map)]
 }
 
@@ -124,14 +122,14 @@ const pointOf = ({ x, y }: MapPoint): MapPoint => ({ x, y })
 /** Of one campaign, all maps are asked for the same records. */
 const residents = remembered((_table: CampaignTable) => new Map<string, Resident[]>())
 
-function residentsOf(table: CampaignTable, viewer: Viewer): Resident[] {
+function residentsOf(table: CampaignTable, viewer: Rights): Resident[] {
   const key = `${viewer.role}:${viewer.purseIds.join()}`
   const known = residents(table).get(key) ?? findResidents(table, viewer)
   residents(table).set(key, known)
   return known
 }
 
-function findResidents(table: CampaignTable, viewer: Viewer): Resident[] {
+function findResidents(table: CampaignTable, viewer: Rights): Resident[] {
   const { purses, holdings, shops, journal } = table
   const isDm = viewer.role === 'dm'
   const groupIds = seatStandpoints(table, viewer)
@@ -208,7 +206,7 @@ export function voyagesOnMap({ journal, holdings }: CampaignTable, { id: mapId }
   })
 }
 
-function pinsOn(table: CampaignTable, { connected }: MapRecord, { role }: Viewer): MapPlaceRecord[] {
+function pinsOn(table: CampaignTable, { connected }: MapRecord, { role }: Rights): MapPlaceRecord[] {
   const pins = connected?.placements.filter(({ visibility }) => role === 'dm' || visibility === 'party') ?? []
   return pins.flatMap(({ id, record, label = mapRecordName(table, record), style, ...point }): MapPlaceRecord[] =>
     label === undefined
@@ -217,7 +215,7 @@ function pinsOn(table: CampaignTable, { connected }: MapRecord, { role }: Viewer
   )
 }
 
-function entrancesOn(table: CampaignTable, { connected }: MapRecord, viewer: Viewer): MapPlaceRecord[] {
+function entrancesOn(table: CampaignTable, { connected }: MapRecord, viewer: Rights): MapPlaceRecord[] {
   const { maps } = readWorld(table.journal.world)
   const links = connected?.links.filter(({ visibility }) => viewer.role === 'dm' || visibility === 'party') ?? []
   return links.flatMap(({ id, label, targetMapId, entry, ...point }): MapPlaceRecord[] => {

@@ -10,8 +10,7 @@ import { mapTabletopSettings, type TabletopSettings } from '../../records/world/
 import { readWorld } from '../../records/world/world-state.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
 import { playerSightTest, sightPoints } from './sight.ts'
-
-type Mover = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 export type MovementMode = NonNullable<TabletopSettings['movement']>
 
@@ -30,7 +29,7 @@ export function mapOpenToActor(table: CampaignTable, map: MapRecord, { role }: P
 }
 
 /** A player's own character, or one that the player may move. */
-export function isOwnToken({ kind, entityId, controllerPurseIds }: MapToken, { role, purseIds }: Mover): boolean {
+export function isOwnToken({ kind, entityId, controllerPurseIds }: MapToken, { role, purseIds }: Rights): boolean {
   if (role === 'dm') return false
   const isOwn = (id: string | undefined) => id !== undefined && purseIds.includes(id)
   return (kind === 'character' && isOwn(entityId)) || controllerPurseIds?.some(isOwn) === true
@@ -60,12 +59,12 @@ export function unlockedPurseIds(map: MapRecord, { purseIds }: Pick<Actor, 'purs
   return purseIds.filter((id) => !locked.includes(id))
 }
 
-export function canPlayerMoveToken(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
+export function canPlayerMoveToken(table: CampaignTable, map: MapRecord, token: MapToken, actor: Rights): boolean {
   return actor.role === 'dm' || (mapMovementMode(map) === 'auto' && isPlayersToMove(table, map, token, actor))
 }
 
 /** Whether a token would be a player's to move, if the map's mode let players move at all. */
-function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
+function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, actor: Rights): boolean {
   if (!mapOpenToActor(table, map, actor) || token.locked || token.visibility !== 'party') return false
   const free = unlockedPurseIds(map, actor)
   const isVisible = (purseId: string | undefined) => {
@@ -83,7 +82,7 @@ function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, 
 }
 
 /** Whether a player may ask the DM for a token's move: where such moves need the DM's word, and else would be free. */
-export function approvalMoveAllowed(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
+export function approvalMoveAllowed(table: CampaignTable, map: MapRecord, token: MapToken, actor: Rights): boolean {
   return actor.role === 'player' && mapMovementMode(map) === 'approval' && isPlayersToMove(table, map, token, actor)
 }
 
@@ -120,7 +119,7 @@ export function assertPlayersTurn(
   table: CampaignTable,
   map: MapRecord,
   tokens: readonly MapToken[],
-  actor: Mover,
+  actor: Rights,
   { mapCombat: turn, preview = false }: TurnOptions,
 ): void {
   const fight = shownCombat(table)
@@ -134,7 +133,7 @@ export function assertPlayersTurn(
   must(tokens.every(isActing), `Not your turn — ${actingLabel(table, map, actor, isActing)} is acting.`)
 }
 
-function actingLabel(table: CampaignTable, map: MapRecord, actor: Mover, isActing: (token: MapToken) => boolean) {
+function actingLabel(table: CampaignTable, map: MapRecord, actor: Rights, isActing: (token: MapToken) => boolean) {
   const { grid, tokens = [] } = map
   const acting = tokens.find((token) => token.visibility === 'party' && isActing(token))
   const isSeen =

@@ -14,8 +14,9 @@ import { seatStandpoints } from '../party/group-members.ts'
 import { atGroupLocation, shopVisitable } from '../party/reach.ts'
 import { exchangeReachable } from '../trade/exchange-reach.ts'
 import { findPlacedRecord } from './placed-records.ts'
+import type { Rights } from '../../records/actor.ts'
 
-interface Viewer extends Pick<Actor, 'role' | 'purseIds'>, Partial<Pick<Actor, 'id'>> {
+interface Viewer extends Rights, Partial<Pick<Actor, 'id'>> {
   /** The shops that a player's seat is limited to. */
   readonly shopIds?: readonly string[]
 }

@@ -1,7 +1,6 @@
 import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { byId } from '../../base/text.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -21,8 +20,7 @@ import { shopVisitable } from '../party/reach.ts'
 import { recordsPlacedOn, voyagesOn } from './map-record-entries.ts'
 import { mapOpenToActor } from './movement.ts'
 import { findPlacedRecord } from './placed-records.ts'
-
-type Viewer = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** Where a map shows a record. */
 export interface RecordSpot {
@@ -34,7 +32,7 @@ export interface RecordSpot {
 }
 
 /** The maps that somebody may open now. */
-export function accessibleMaps(table: CampaignTable, viewer: Pick<Viewer, 'role'>): MapRecord[] {
+export function accessibleMaps(table: CampaignTable, viewer: Pick<Rights, 'role'>): MapRecord[] {
   return readWorld(table.journal.world).maps.filter((map) => mapOpenToActor(table, map, viewer))
 }
 
@@ -73,7 +71,7 @@ const placeOfKind: Readonly<Record<RecordReference['kind'], PlaceOf>> = {
   handout: () => undefined,
 }
 
-type ShownThere = (table: CampaignTable, id: string, viewer: Viewer) => boolean
+type ShownThere = (table: CampaignTable, id: string, viewer: Rights) => boolean
 
 /** Whether a viewer may know of a record that it is around its place. Other kinds are shown only where they are pinned. */
 const shownAround: Readonly<Partial<Record<RecordReference['kind'], ShownThere>>> = {
@@ -105,7 +103,7 @@ const shownAround: Readonly<Partial<Record<RecordReference['kind'], ShownThere>>
 export function recordSpots(
   table: CampaignTable,
   reference: RecordReference,
-  viewer: Viewer,
+  viewer: Rights,
   maps: readonly MapRecord[] = accessibleMaps(table, viewer),
 ): RecordSpot[] {
   if (!findPlacedRecord(table, reference)) return []
@@ -141,7 +139,7 @@ function rankedSpot(
   table: CampaignTable,
   map: MapRecord,
   reference: RecordReference,
-  { role }: Viewer,
+  { role }: Rights,
   around: readonly string[],
 ): RankedSpot | undefined {
   const { connected, anchors, locationId } = map

@@ -1,5 +1,4 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
@@ -12,6 +11,7 @@ import { isFogRevealed } from './fog.ts'
 import { slack } from './distance.ts'
 import { feetBetweenPoints, gridToImage, segmentsTouch } from './geometry.ts'
 import { tokenBox, tokenImagePoint } from './tokens.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /*
  * What players see of a map, for the rules of the game. Players get nothing else of it than pictures, into which
@@ -24,8 +24,6 @@ export interface VisionSource {
   rangeFeet: number
   darkvisionFeet: number
 }
-
-type Viewer = Pick<Actor, 'role' | 'purseIds'>
 
 /** Whether a closed wall stands between two points; touching one counts. */
 export function crossesWall(
@@ -134,7 +132,7 @@ export function characterEyes(table: CampaignTable, map: MapRecord): CharacterEy
 }
 
 /** Whose eyes count for somebody on a map, or for the whole party. */
-export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): VisionSource[] {
+export function visionSources(table: CampaignTable, map: MapRecord, actor: Rights, party = false): VisionSource[] {
   const isOwnOnly = !party && mapTabletopSettings(map).vision === 'individual'
   if (!party && isSharedInSecret(table, map, actor)) return []
   return characterEyes(table, map).filter(({ purseId }) => !isOwnOnly || actor.purseIds.includes(purseId))
@@ -144,7 +142,7 @@ export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewe
  * Whether what the party sees of a map together would tell somebody who isn't there of a group that keeps its ways to
  * itself. There is one picture for all, so that it is all or nothing.
  */
-export function isSharedInSecret(table: CampaignTable, map: MapRecord, actor: Viewer): boolean {
+export function isSharedInSecret(table: CampaignTable, map: MapRecord, actor: Rights): boolean {
   if (mapTabletopSettings(map).vision !== 'party') return false
   const secret = secretPeopleFor(table, actor)
   const eyes = secret.size > 0 ? characterEyes(table, map) : []
@@ -158,7 +156,7 @@ export function seesNothing(map: MapRecord): boolean {
 }
 
 /** What tells of any point of a map whether somebody sees it. */
-export function playerSightTest(table: CampaignTable, map: MapRecord, actor: Viewer): (point: MapPoint) => boolean {
+export function playerSightTest(table: CampaignTable, map: MapRecord, actor: Rights): (point: MapPoint) => boolean {
   if (actor.role === 'dm' || !map.tabletop) return () => true
   const settings = mapTabletopSettings(map)
   const sources = visionSources(table, map, actor)

@@ -1,10 +1,10 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { characterPlacement, playerAnswersFor } from '../party/character-placement.ts'
 import { groupShipId, seatStandpoints } from '../party/group-members.ts'
 import { activeGroupId, groupIsWithin, positionGroupId } from '../party/party-groups.ts'
+import type { Rights } from '../../records/actor.ts'
 
 type KnownNpc = Pick<Npc, 'id' | 'visible'>
 
@@ -26,7 +26,7 @@ export function npcPresentForGroups(npc: KnownNpc, table: CampaignTable, groupId
 }
 
 /** Whether somebody may speak as an NPC. */
-export function controlsNpc(npc: Pick<Npc, 'controllerPurseId'>, actor: Pick<Actor, 'role' | 'purseIds'>): boolean {
+export function controlsNpc(npc: Pick<Npc, 'controllerPurseId'>, actor: Rights): boolean {
   return actor.role === 'dm' || (npc.controllerPurseId !== null && actor.purseIds.includes(npc.controllerPurseId))
 }
 

@@ -1,9 +1,9 @@
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { characterPlacement, isInParty } from './character-placement.ts'
 import { seatStandpoints } from './group-members.ts'
 import { groupIsWithin } from './party-groups.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** Whether the DM keeps the sheet of one of their own characters from players, wherever they meet. */
 export function isSheetClosed(table: CampaignTable, purse: Purse): boolean {
@@ -11,7 +11,7 @@ export function isSheetClosed(table: CampaignTable, purse: Purse): boolean {
 }
 
 /** Whose sheets somebody may open: the own ones, and those of the DM's characters who are around and willing to show it. */
-export function canViewSheet(table: CampaignTable, purse: Purse, actor: Pick<Actor, 'role' | 'purseIds'>): boolean {
+export function canViewSheet(table: CampaignTable, purse: Purse, actor: Rights): boolean {
   if (actor.role === 'dm') return true
   const { visible, locationId } = characterPlacement(table, purse)
   if (!visible || isSheetClosed(table, purse)) return false

@@ -1,14 +1,12 @@
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isCharacterVisible, isInParty } from './character-placement.ts'
 import { isExchangeTreasury } from './party-funds.ts'
-
-type Seat = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** Whether somebody plays a character that travels with the party, leaving one purse out of the question. */
-export function controlsPartyCharacter(table: CampaignTable, actor: Seat, exceptPurseId?: string): boolean {
+export function controlsPartyCharacter(table: CampaignTable, actor: Rights, exceptPurseId?: string): boolean {
   if (actor.role === 'dm') return true
   return table.purses.some((purse) => {
     if (purse.id === exceptPurseId || !actor.purseIds.includes(purse.id)) return false
@@ -18,7 +16,7 @@ export function controlsPartyCharacter(table: CampaignTable, actor: Seat, except
 }
 
 /** Whether the party may count the money of a companion whom the DM runs. */
-export function canSeeCompanionFunds(table: CampaignTable, purse: Purse, actor: Seat): boolean {
+export function canSeeCompanionFunds(table: CampaignTable, purse: Purse, actor: Rights): boolean {
   if (actor.role === 'dm') return true
   const world = readWorld(table.journal.world)
   if (!world.companionFundsVisible || purse.kind !== 'character' || purse.control !== 'npc') return false

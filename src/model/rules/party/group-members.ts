@@ -1,7 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { byCodeUnit, joinNames } from '../../base/text.ts'
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
@@ -20,8 +19,7 @@ import {
   standpointOf,
   standpointShipId,
 } from './party-groups.ts'
-
-type Seat = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** From where a purse can act; a party fund goes where anybody of the seat is. */
 export function purseStandpoints(table: CampaignTable, purseId: string, seatPurseIds?: readonly string[]): string[] {
@@ -35,7 +33,7 @@ export function fromAnywhere(table: CampaignTable, purseId: string): string[] {
 }
 
 /** From where a seat reaches people, shops and all else; the DM looks from where the party is. */
-export function seatStandpoints(table: CampaignTable, actor: Seat): string[] {
+export function seatStandpoints(table: CampaignTable, actor: Rights): string[] {
   if (actor.role === 'dm') return partyStandpoints(table)
   const visible = actor.purseIds.filter(
     (purseId) => storedPlacement(table, purseId)?.visible ?? table.purses.some((purse) => purse.id === purseId),
@@ -50,7 +48,7 @@ function standpointsOf(table: CampaignTable, purseIds: readonly string[]): strin
 }
 
 /** The groups that a seat travels with; the main group when it travels with none. */
-export function actorGroupIds(table: CampaignTable, actor: Seat): string[] {
+export function actorGroupIds(table: CampaignTable, actor: Rights): string[] {
   if (actor.role === 'dm') return partyGroupIds(table)
   const groupIds = seatStandpoints(table, actor).filter((standpoint) => !isApart(standpoint))
   return groupIds.length > 0 ? groupIds : [mainGroupId]
@@ -60,7 +58,7 @@ export function actorGroupIds(table: CampaignTable, actor: Seat): string[] {
  * Where the party is, as far as somebody may know: a hidden group keeps its ways to itself, and one that everybody has
  * left is nowhere. Players are also where their own characters are.
  */
-export function partyStandpoints(table: CampaignTable, actor: Seat = { role: 'dm', purseIds: [] }): string[] {
+export function partyStandpoints(table: CampaignTable, actor: Rights = { role: 'dm', purseIds: [] }): string[] {
   const own = actor.role === 'dm' ? [] : seatStandpoints(table, actor)
   const hidden = new Set(activeGroups(table).flatMap((group) => (group.hidden ? group.id : [])))
   const isKnown = (purse: Purse) =>

@@ -11,6 +11,7 @@ import { groupMembers, groupShipId, isNowhere, seatStandpoints } from './group-m
 import { atGroupLocation, shopTradeObstacle } from './reach.ts'
 import { isOnTheRoad } from '../world/zone-travel.ts'
 import { activeGroupId, groupPlace, isApart, isPartySplit, partyGroupIds, standpointOf } from './party-groups.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** One group as somebody sees it. */
 export interface GroupSummary extends GroupBadge {
@@ -42,7 +43,7 @@ export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role
 }
 
 /** The own groups of a seat and those of the others, and where its characters are who travel with none. */
-export function myAndOtherGroups(table: CampaignTable, seat: Pick<Actor, 'role' | 'purseIds'>) {
+export function myAndOtherGroups(table: CampaignTable, seat: Rights) {
   const own = seatStandpoints(table, seat)
   const groups = groupSummaries(table, seat)
   return {

@@ -2,11 +2,11 @@ import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import { byId } from '../../base/text.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
 import { isInParty, playerAnswersFor } from './character-placement.ts'
+import type { Rights } from '../../records/actor.ts'
 
 const treasuries = remembered(
   (exchanges: TradeEconomy['exchanges']) => new Set(exchanges.map((exchange) => exchange.purseId)),
@@ -33,7 +33,7 @@ function accountOrder(table: CampaignTable): (a: Purse, b: Purse) => number {
  */
 export function pursesToChoose(
   table: CampaignTable,
-  { role, purseIds }: Pick<Actor, 'role' | 'purseIds'> = { role: 'dm', purseIds: [] },
+  { role, purseIds }: Rights = { role: 'dm', purseIds: [] },
 ): Purse[] {
   return table.purses
     .filter(({ id }) => (role === 'dm' ? !isExchangeTreasury(table, id) : purseIds.includes(id)))

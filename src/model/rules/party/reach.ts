@@ -1,5 +1,4 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
@@ -18,6 +17,7 @@ import {
   standpointOf,
 } from './party-groups.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** Whether a record is within reach from one of these standpoints. */
 export function atGroupLocation(
@@ -86,7 +86,7 @@ export function reachRefusal(table: CampaignTable, purseId: string, label: strin
 /** Why this purse of a seat can't trade for something from where it is; nothing if it can. The DM trades everywhere. */
 export function reachObstacle(
   table: CampaignTable,
-  seat: Pick<Actor, 'role' | 'purseIds'>,
+  seat: Rights,
   purseId: string,
   record: { readonly locationId?: string | null },
   label = 'This shop',

@@ -1,4 +1,3 @@
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
@@ -6,18 +5,17 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { isPlayerCharacter } from './character-placement.ts'
 import { actorGroupIds } from './group-members.ts'
 import { activeGroupId, partyGroups } from './party-groups.ts'
-
-type Seat = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** The groups that keep their ways to themselves, and whose this seat isn't. */
-export function secretGroupsFor(table: CampaignTable, seat: Seat): ReadonlySet<string> {
+export function secretGroupsFor(table: CampaignTable, seat: Rights): ReadonlySet<string> {
   const hidden = seat.role === 'dm' ? [] : partyGroups(table).filter((group) => group.hidden)
   const own = hidden.length > 0 ? actorGroupIds(table, seat) : []
   return new Set(hidden.flatMap(({ id }) => (own.includes(id) ? [] : id)))
 }
 
 /** Who belongs to one of them, be they aboard a ship or busy for now. Those aboard see each other. */
-export function secretPeopleFor(table: CampaignTable, seat: Seat): ReadonlySet<string> {
+export function secretPeopleFor(table: CampaignTable, seat: Rights): ReadonlySet<string> {
   const secret = secretGroupsFor(table, seat)
   if (secret.size === 0) return secret
   const { aboard } = readFleet(table.journal.fleet)

@@ -1,9 +1,9 @@
 import { cutText } from '../../base/text.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Quest } from '../../records/quests/quest.ts'
 import { isCharacterVisible, isInParty, isPlayerCharacter } from '../party/character-placement.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** Whoever learns what the party learns. Those who are away still belong to it, unless the DM took them out. */
 function isPartyQuestMember(table: CampaignTable, purse: Purse): boolean {
@@ -22,11 +22,7 @@ export function questAudienceCharacters(table: CampaignTable, { audience }: Pick
 }
 
 /** Whether somebody may read a quest. */
-export function canSeeQuest(
-  table: CampaignTable,
-  quest: Pick<Quest, 'audience'>,
-  actor: Pick<Actor, 'role' | 'purseIds'>,
-): boolean {
+export function canSeeQuest(table: CampaignTable, quest: Pick<Quest, 'audience'>, actor: Rights): boolean {
   if (actor.role === 'dm') return true
   if (quest.audience.kind === 'none') return false
   return questAudienceCharacters(table, quest).some(({ id }) => actor.purseIds.includes(id))

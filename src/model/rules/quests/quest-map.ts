@@ -1,6 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
 import { capitalized } from '../../base/text.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
@@ -15,8 +14,7 @@ import { groupPlace } from '../party/party-groups.ts'
 import { locationAnchor } from '../places/location-anchor.ts'
 import { campaignQuests, compareQuests, isQuestShared } from './quest-lists.ts'
 import { questGiverName } from './quest-labels.ts'
-
-type Viewer = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** Where a map has a pin, and what the pin is called. */
 function mapPointOf(map: MapRecord, markerId: string): (MapPoint & { label: string }) | undefined {
@@ -67,7 +65,7 @@ export interface QuestOnMap {
 }
 
 /** What the quests in play put on a map. */
-export function questMapMarkers(table: CampaignTable, map: MapRecord, viewer: Pick<Viewer, 'role'>): QuestOnMap[] {
+export function questMapMarkers(table: CampaignTable, map: MapRecord, viewer: Pick<Rights, 'role'>): QuestOnMap[] {
   const quests = campaignQuests(table).toSorted(compareQuests)
   return quests.flatMap((quest) => questOnMap(table, map, quest, viewer) ?? [])
 }
@@ -76,7 +74,7 @@ function questOnMap(
   table: CampaignTable,
   map: MapRecord,
   quest: Quest,
-  { role }: Pick<Viewer, 'role'>,
+  { role }: Pick<Rights, 'role'>,
 ): QuestOnMap | undefined {
   if (!isPursued(quest, role)) return undefined
   const openObjectives = quest.objectives.filter(({ state, hidden }) => state === 'open' && (role === 'dm' || !hidden))
@@ -97,7 +95,7 @@ function questOnMap(
   return pins.length + areas.length > 0 ? { quest, pins, areas, openObjectives } : undefined
 }
 
-function isPursued(quest: Quest, role: Viewer['role']): boolean {
+function isPursued(quest: Quest, role: Rights['role']): boolean {
   return quest.status === 'active' && !quest.archived && (role === 'dm' || isQuestShared(quest))
 }
 
@@ -141,7 +139,7 @@ function pinsOf(quest: Quest, map: MapRecord, table: CampaignTable): QuestPin[] 
 }
 
 /** The quests in play that lead to where a group stands, to a place around it, or to one inside. */
-export function questsAtLocation(table: CampaignTable, viewer: Viewer, groupId?: string): Quest[] {
+export function questsAtLocation(table: CampaignTable, viewer: Rights, groupId?: string): Quest[] {
   const market = readMarket(table.journal.market)
   const here = groupPlace(table, groupId ?? seatStandpoints(table, viewer)[0]).locationId
   if (!here) return []
@@ -171,7 +169,7 @@ function questRecordRef(table: CampaignTable, quest: Quest): string | undefined 
 }
 
 /** Where the maps show a quest, if they can. */
-export function questMapLink(table: CampaignTable, quest: Quest, viewer: Viewer): string | undefined {
+export function questMapLink(table: CampaignTable, quest: Quest, viewer: Rights): string | undefined {
   const { maps } = readWorld(table.journal.world)
   if (maps.length === 0) return undefined
   if (maps.some((map) => questOnMap(table, map, quest, viewer))) return `/maps?quest=${encodeURIComponent(quest.id)}`

@@ -1,7 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -13,6 +12,7 @@ import { storageLoad, toThousandth } from '../estates/property-storage.ts'
 import { checkTradeCopper } from './exchange-offer.ts'
 import { type TradeManager, tradeStorageSite } from './storage-site.ts'
 import { isTradeGoods } from './trade-goods.ts'
+import type { Rights } from '../../records/actor.ts'
 
 export interface ExchangeOrder extends Pick<TradeReceipt, 'exchangeId' | 'commodityId' | 'purseId' | 'quantity'> {
   /** The receipt's, too. */
@@ -29,7 +29,7 @@ export interface ExchangeOrder extends Pick<TradeReceipt, 'exchangeId' | 'commod
 }
 
 export interface Trader {
-  actor: Pick<Actor, 'role' | 'purseIds'>
+  actor: Rights
   at: number
   manager?: TradeManager
   /** On a player's copy, nobody knows what a treasury holds: whoever has the campaign decides. */

@@ -15,6 +15,7 @@ import { isTreasuryPurse, postExchangeMovement, treasurySentence } from './excha
 import { checkTradeCopper, maxTradeQuantity, offerOf, unitsText } from './exchange-offer.ts'
 import { exchangeReachable, exchangeServes } from './exchange-reach.ts'
 import { tradeQuoteFingerprint } from './trade-fingerprints.ts'
+import { ownsPurse } from '../../records/actor.ts'
 
 const exchangeUnavailable = 'That commodity exchange is unavailable.'
 
@@ -100,7 +101,7 @@ const seatPurses = ({ role, purseIds }: Trader['actor']) => (role === 'player' ?
 
 function findPurse(draft: TableDraft, { purseId }: ExchangeOrder, { actor }: Trader): Deal['purse'] {
   const purse = draft.purses.find(({ id }) => id === purseId)
-  const isTheirs = actor.role === 'dm' || actor.purseIds.includes(purseId)
+  const isTheirs = ownsPurse(actor, purseId)
   if (!purse || purse.nonParty || !isTheirs) refuse('Trade only from an assigned party or character account.')
   return purse
 }

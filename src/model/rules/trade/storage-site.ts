@@ -1,12 +1,12 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isAtProperty, siteCapabilities } from '../estates/property-storage.ts'
 import { canAccessPropertyStorage } from '../estates/storage-access.ts'
+import type { Rights } from '../../records/actor.ts'
 
 /** Whoever trades for a property while its owner is elsewhere: they are where it stands. */
 export interface TradeManager {
@@ -16,7 +16,7 @@ export interface TradeManager {
 /** The property whose store takes part in somebody's trade, as long as it may. */
 export function tradeStorageSite(
   table: CampaignTable,
-  actor: Pick<Actor, 'role' | 'purseIds'>,
+  actor: Rights,
   propertyId: string,
   purseId: string,
   manager?: TradeManager,

@@ -1,5 +1,4 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
@@ -15,8 +14,7 @@ import { isAllFog, isFogHiding } from '../../rules/maps/fog.ts'
 import { isPointVisible, isSharedInSecret, sightPoints, visionSources } from '../../rules/maps/sight.ts'
 import { isCharacterVisible, isHero } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
-
-type Viewer = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../records/actor.ts'
 
 /** Stands for the picture of a map that hides something: one black pixel. Older clients look for this very text. */
 export const redactedMapImage =
@@ -36,7 +34,7 @@ export function isRedactedMapImage(map: MapRecord): boolean {
  * A map as somebody sees it, or with `party` the whole party: no picture, fog, walls or lights of one that hides
  * something, and nothing that stands where they don't see.
  */
-export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): MapRecord {
+export function playerMapView(table: CampaignTable, map: MapRecord, actor: Rights, party = false): MapRecord {
   // Of the party's view, the DM's window makes the table's display, which tells itself who fights.
   const withoutSecrets = (token: MapToken) =>
     party ? token : shownToken(isMasked(table, token) ? masked(token, actor.purseIds) : token, actor.purseIds)

@@ -1,6 +1,5 @@
 import { findById } from '../../../base/index-of-id.ts'
 import { emptyCoins } from '../../../base/money/coins.ts'
-import type { Actor } from '../../../records/actor.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { Purse } from '../../../records/characters/purse.ts'
 import type { Holding } from '../../../records/items/holding.ts'
@@ -12,8 +11,8 @@ import { seatStandpoints } from '../../party/group-members.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 import { controlsNpc, isSpeakerThere, npcPresentForGroups } from '../npc-presence.ts'
 import { readLot } from './trade-side.ts'
-
-type Seat = Pick<Actor, 'role' | 'purseIds'>
+import type { Rights } from '../../../records/actor.ts'
+import { ownsPurse } from '../../../records/actor.ts'
 
 /** The person of the world to whom a purse belongs. */
 export function npcOf(table: CampaignTable, purseId: string): Npc | undefined {
@@ -21,9 +20,9 @@ export function npcOf(table: CampaignTable, purseId: string): Npc | undefined {
 }
 
 /** Whether somebody answers for a purse at the barter table. */
-export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string): boolean {
+export function actsInBarter(table: CampaignTable, seat: Rights, purseId: string): boolean {
   const npc = npcOf(table, purseId)
-  return seat.role === 'dm' || seat.purseIds.includes(purseId) || (npc !== undefined && controlsNpc(npc, seat))
+  return ownsPurse(seat, purseId) || (npc !== undefined && controlsNpc(npc, seat))
 }
 
 /** No player has to answer for the party's fund, for a character that the DM runs or hides by now, nor for most of the world. */
@@ -39,7 +38,7 @@ export const asksDmInBarter = (table: CampaignTable, { awaitingId, asksDm }: Bar
   asksDm ?? dmAnswersFor(table, awaitingId)
 
 /** Who can trade with each other here. Other players' characters may be known by name only. */
-export function barterParticipants(table: CampaignTable, seat: Seat): Purse[] {
+export function barterParticipants(table: CampaignTable, seat: Rights): Purse[] {
   const { partyCharacters = [] } = readWorld(table.journal.world)
   const groupIds = seatStandpoints(table, seat)
   const named = partyCharacters
@@ -59,14 +58,14 @@ export function isBarterableLot({ quantity, custody, reservedFor, pool, service 
 }
 
 /** What a side shows: another player's goods only as far as they were offered. */
-export function barterLots(table: CampaignTable, seat: Seat, purseId: string, offered?: TradeSide): Holding[] {
+export function barterLots(table: CampaignTable, seat: Rights, purseId: string, offered?: TradeSide): Holding[] {
   if (actsInBarter(table, seat, purseId) || npcOf(table, purseId))
     return table.holdings.filter((holding) => holding.purseId === purseId && isBarterableLot(holding))
   return (offered?.items ?? []).flatMap(({ before }) => readLot(before) ?? [])
 }
 
 /** The offers that somebody has a part in; the latest come last. */
-export function shownTrades(table: CampaignTable, seat: Seat): BarterTrade[] {
+export function shownTrades(table: CampaignTable, seat: Rights): BarterTrade[] {
   return readWorld(table.journal.world).trades.filter(({ left, right }) =>
     [left, right].some(({ purseId }) => actsInBarter(table, seat, purseId)),
   )
