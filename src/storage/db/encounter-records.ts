@@ -6,7 +6,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import { readMeta, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
-import { writeTransaction } from './write-transaction.ts'
+import { writeMeta } from './write-transaction.ts'
 
 /*
  * Each encounter has a record of its own, which `localEncounters` lists: in a single one, every roll would write all of
@@ -108,7 +108,7 @@ interface HeldEncounters {
 
 /** Keeps a room's encounters for copies of its campaign. They are in no list of this device's: the room goes on with them. */
 export function holdRoomEncounters(held: HeldEncounters): Promise<void> {
-  return writeTransaction(['meta'], (write) => void write.objectStore('meta').put({ id: heldId, ...held }))
+  return writeMeta((meta) => void meta.put({ id: heldId, ...held }))
 }
 
 /** The campaign with all of its encounters, those of its room included. */

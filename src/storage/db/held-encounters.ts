@@ -6,7 +6,7 @@ import { concludeEncounter, saveEncounter, startEncounter } from '#model/rules/e
 import type { EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { readMeta } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
-import { writeTransaction } from './write-transaction.ts'
+import { writeMeta } from './write-transaction.ts'
 
 /*
  * The host's device holds the encounters of its room, each with what was done here and the room doesn't have yet.
@@ -56,8 +56,7 @@ export async function changeHeldEncounter(
   id: string,
   change: (held: HeldEncounter | undefined) => HeldEncounter | undefined,
 ): Promise<HeldEncounter | undefined> {
-  return writeTransaction(['meta'], async (transaction) => {
-    const meta = transaction.objectStore('meta')
+  return writeMeta(async (meta) => {
     const held = (await idbRequest<{ value: HeldEncounter } | undefined>(meta.get(recordId(id))))?.value
     const next = change(held)
     if (next && next !== held) meta.put({ id: recordId(id), value: next })
@@ -69,7 +68,7 @@ export async function changeHeldEncounter(
 /** The room has ended for this device, and so has what it held of it. */
 export async function forgetHeldEncounters(): Promise<void> {
   const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`)
-  await writeTransaction(['meta'], (transaction) => void transaction.objectStore('meta').delete(range))
+  await writeMeta((meta) => void meta.delete(range))
 }
 
 export const notHere = 'This encounter isn’t on this device.'

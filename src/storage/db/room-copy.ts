@@ -2,7 +2,7 @@ import { roomLink } from '../state/room-link.ts'
 import { deleteCampaignDb, storeNames, withDatabase } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { noteUnlisted } from './unlisted-databases.ts'
-import { writeInto, writeTransaction } from './write-transaction.ts'
+import { writeInto, writeMeta } from './write-transaction.ts'
 
 /*
  * A campaign that was played in a room knows which, and whether it was changed after it had left: what this device did
@@ -26,8 +26,7 @@ export function noteRoomCopy(meta: IDBObjectStore): void {
 
 /** Notes how much it has of the room, which may go on without this device. */
 export function noteLeaving(knownUntil: number): Promise<void> {
-  return writeTransaction(['meta'], async (transaction) => {
-    const meta = transaction.objectStore('meta')
+  return writeMeta(async (meta) => {
     const copy = await readCopy(meta)
     if (copy) meta.put({ ...copy, knownUntil })
   })
@@ -40,8 +39,7 @@ export async function noteOfOwnChange(meta: IDBObjectStore): Promise<RoomCopy | 
 
 /** The same for what its room never took, which stays in the campaign when that leaves. */
 export function noteUnsentChange(): Promise<void> {
-  return writeTransaction(['meta'], async (transaction) => {
-    const meta = transaction.objectStore('meta')
+  return writeMeta(async (meta) => {
     const note = await noteOfChange(meta)
     if (note) meta.put(note)
   })

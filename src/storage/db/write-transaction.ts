@@ -14,6 +14,11 @@ export async function writeTransaction<T>(
   return writeInto(await openCampaignDb(), stores, body, otherwise)
 }
 
+/** The same for what the campaign keeps beside its lists. */
+export function writeMeta<T>(body: (meta: IDBObjectStore) => T | Promise<T>, otherwise?: string): Promise<T> {
+  return writeTransaction(['meta'], (transaction) => body(transaction.objectStore('meta')), otherwise)
+}
+
 type TransactionBody<T> = (transaction: IDBTransaction) => T | Promise<T>
 
 /** The same in a database that is open already. */

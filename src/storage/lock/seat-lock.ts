@@ -1,6 +1,6 @@
 import { readMeta } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
-import { writeTransaction } from '../db/write-transaction.ts'
+import { writeMeta } from '../db/write-transaction.ts'
 import { getSeat } from '../device/seat.ts'
 import { hashSavePassword, isIterationCount, passwordForms, passwordIterations, randomSalt } from './save-password.ts'
 
@@ -59,9 +59,9 @@ export async function readSeatLock(): Promise<SeatLock | null> {
 const notKept = 'The save password could not be kept.'
 
 export async function writeSeatLock(lock: SeatLock): Promise<void> {
-  await writeTransaction(['meta'], (transaction) => void transaction.objectStore('meta').put({ id, ...lock }), notKept)
+  await writeMeta((meta) => void meta.put({ id, ...lock }), notKept)
 }
 
 export async function clearSeatLock(): Promise<void> {
-  await writeTransaction(['meta'], (transaction) => void transaction.objectStore('meta').delete(id), notKept)
+  await writeMeta((meta) => void meta.delete(id), notKept)
 }

@@ -9,7 +9,7 @@ import {
 import { must } from '#model/base/refusal.ts'
 import { openCampaignDb, readMeta } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
-import { writeTransaction } from '../db/write-transaction.ts'
+import { writeMeta, writeTransaction } from '../db/write-transaction.ts'
 import { readStoredSeat } from '../device/seat.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 import { roomLink } from '../state/room-link.ts'
@@ -77,8 +77,7 @@ export async function keptMapAssets(): Promise<Set<string>> {
 
 /** The files that tell nothing beside their picture, as far as this device has looked; `more` are added. */
 export async function changePlainAssets(more: readonly string[] = []): Promise<ReadonlySet<string>> {
-  return writeTransaction(['meta'], async (transaction) => {
-    const meta = transaction.objectStore('meta')
+  return writeMeta(async (meta) => {
     const { ids = [] } = (await idbRequest<{ ids?: string[] } | undefined>(meta.get('map-assets-plain'))) ?? {}
     const known = new Set([...ids, ...more])
     if (more.length > 0) meta.put({ id: 'map-assets-plain', ids: [...known] })
@@ -100,8 +99,7 @@ export async function forgetUnnamed(
   now: number,
   purposes: readonly MapAssetManifest['purpose'][],
 ): Promise<void> {
-  await writeTransaction(['meta'], async (transaction) => {
-    const meta = transaction.objectStore('meta')
+  await writeMeta(async (meta) => {
     const read = <Kept>(key: string) => idbRequest<Partial<Kept> | undefined>(meta.get(key))
     const { since = {} } = (await read<{ since: Record<string, number> }>('map-assets-unnamed')) ?? {}
     const left: Record<string, number> = {}

@@ -28,7 +28,7 @@ import { random32 } from '#platform/random.ts'
 import { readMeta } from '../db/campaign-db.ts'
 import { readCampaign } from '../db/change-table.ts'
 import { openEncounter, readEncounterList } from '../db/encounter-records.ts'
-import { writeTransaction } from '../db/write-transaction.ts'
+import { writeMeta } from '../db/write-transaction.ts'
 import { getSeat } from '../device/seat.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { roomLink } from '../state/room-link.ts'
@@ -78,23 +78,25 @@ async function readKept(id: string): Promise<DeviceEncounter> {
   return parseKept((await openEncounter(await readMeta(), id)).stored)
 }
 
+function writeEncounter(
+  id: string,
+  work: (encounter: Awaited<ReturnType<typeof openEncounter>>) => void,
+): Promise<void> {
+  return writeMeta(async (meta) => work(await openEncounter(meta, id)), 'Encounter save failed.')
+}
+
 /** Changes one encounter in a transaction of its own. What `change` leaves alone isn't written. */
 async function changeKept(
   id: string,
   mayGoOn: () => void,
   change: (kept: DeviceEncounter) => Partial<DeviceEncounter>,
 ): Promise<{ id: string }> {
-  await writeTransaction(
-    ['meta'],
-    async (transaction) => {
-      const { stored, write } = await openEncounter(transaction.objectStore('meta'), id)
-      const kept = parseKept(stored)
-      const changed = change(kept)
-      mayGoOn()
-      if (changed !== kept) write({ ...kept, ...changed, updated_at: Date.now() })
-    },
-    'Encounter save failed.',
-  )
+  await writeEncounter(id, ({ stored, write }) => {
+    const kept = parseKept(stored)
+    const changed = change(kept)
+    mayGoOn()
+    if (changed !== kept) write({ ...kept, ...changed, updated_at: Date.now() })
+  })
   return { id }
 }
 
@@ -171,16 +173,11 @@ const answers: Answers = {
       rolls: [],
       award: null,
     })
-    await writeTransaction(
-      ['meta'],
-      async (transaction) => {
-        const { stored, write } = await openEncounter(transaction.objectStore('meta'), created.id)
-        mayGoOn()
-        if (stored === undefined) return write(created)
-        assertCreatedBefore(parseKept(stored), created.body)
-      },
-      'Encounter save failed.',
-    )
+    await writeEncounter(created.id, ({ stored, write }) => {
+      mayGoOn()
+      if (stored === undefined) write(created)
+      else assertCreatedBefore(parseKept(stored), created.body)
+    })
     return { id: created.id }
   },
   'encounters/detail': async ({ id }, mayGoOn) => {
@@ -212,15 +209,10 @@ const answers: Answers = {
   },
   // One that this version can't read can be removed, too.
   'encounters/remove': async ({ id }, mayGoOn) => {
-    await writeTransaction(
-      ['meta'],
-      async (transaction) => {
-        const { remove } = await openEncounter(transaction.objectStore('meta'), id)
-        mayGoOn()
-        remove()
-      },
-      'Encounter save failed.',
-    )
+    await writeEncounter(id, ({ remove }) => {
+      mayGoOn()
+      remove()
+    })
     return {}
   },
   'encounters/award': ({ id, revision, xp }, mayGoOn) =>

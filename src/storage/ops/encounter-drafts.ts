@@ -6,7 +6,7 @@ import { saveEncounter } from '#model/rules/encounters/change-encounter.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { readMeta } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
-import { writeTransaction } from '../db/write-transaction.ts'
+import { writeMeta } from '../db/write-transaction.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '../device/workspace-events.ts'
 
 /** What the DM changed in an encounter and didn't save yet. */
@@ -63,8 +63,7 @@ const { subscribe, notify } = createListeners()
  */
 export async function changeEncounterDraft(id: string, step: DraftStep): Promise<EncounterDraft | undefined> {
   let isNews = false
-  const kept = await writeTransaction(['meta'], async (transaction) => {
-    const meta = transaction.objectStore('meta')
+  const kept = await writeMeta(async (meta) => {
     const before = await idbRequest<EncounterDraft | undefined>(meta.get(recordId(id)))
     const after = step(before)
     isNews = after !== before
@@ -85,8 +84,7 @@ export function tellEncounterDrafts(): void {
 /** Encounters have other ids in a room than on the device; what is being changed there goes on under the new one. */
 export async function moveEncounterDrafts(newIds: ReadonlyMap<string, string>): Promise<void> {
   if (newIds.size === 0) return
-  await writeTransaction(['meta'], async (transaction) => {
-    const meta = transaction.objectStore('meta')
+  await writeMeta(async (meta) => {
     for (const [id, newId] of newIds) {
       const draft = await idbRequest<EncounterDraft | undefined>(meta.get(recordId(id)))
       if (!draft) continue
