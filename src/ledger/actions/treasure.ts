@@ -1,13 +1,9 @@
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { appearsOnce } from '../appears-once.ts'
 import { commandFault } from '../run.ts'
+import type { CommandFields, OnceOptions } from './action-input.ts'
 
-type CommandOf<Kind extends string> = Extract<DeviceCommand, { kind: Kind }>
-/** What a screen fills in of a command; its id stays the same until it succeeds. */
-type Fields<Kind extends string> = Omit<CommandOf<Kind>, 'kind' | 'id'>
-interface Attempt {
-  commandId: string
-}
+/** The command's id stays the same until it succeeds. */
+type Attempt = Required<OnceOptions>
 
 const fallback = 'The treasure pool could not be saved.'
 /** Some refusals say it themselves. */
@@ -17,7 +13,7 @@ const unmarked = (reason: string) =>
 
 /** What is done with the treasure pool. Each gives null, or says what went wrong, for the form to show in its place. */
 export const treasureActions = {
-  lootClaim: (claim: Fields<'loot-claim'>, { commandId }: Attempt) =>
+  lootClaim: (claim: CommandFields<'loot-claim'>, { commandId }: Attempt) =>
     commandFault({ kind: 'loot-claim', id: commandId, ...claim }, { fallback, refused: unmarked }),
 
   lootPoolSet: (holdingId: string, pooled: boolean, { commandId }: Attempt) => {
@@ -25,13 +21,13 @@ export const treasureActions = {
     return commandFault({ kind: 'loot-pool-set', id: commandId, holdingId, pooled }, { text, fallback })
   },
 
-  lootResolve: (resolution: Fields<'loot-resolve'>, { commandId }: Attempt) =>
+  lootResolve: (resolution: CommandFields<'loot-resolve'>, { commandId }: Attempt) =>
     commandFault(
       { kind: 'loot-resolve', id: commandId, ...resolution },
       { text: `Treasure pool resolved. ${appearsOnce()}`, fallback, refused },
     ),
 
-  lootReturn: (given: Fields<'loot-return'>, { commandId }: Attempt) => {
+  lootReturn: (given: CommandFields<'loot-return'>, { commandId }: Attempt) => {
     const isPooled = given.to.pool && given.items.length > 0
     const text = `Returned to the party.${isPooled ? ' The items are in the treasure pool, unclaimed.' : ''}`
     return commandFault({ kind: 'loot-return', id: commandId, ...given }, { text, fallback, refused })
