@@ -8,6 +8,7 @@ import { recordStores } from '#model/records/record-stores.ts'
 import { mostValues, ValueCount } from '../value-count.ts'
 import type { Room, Seat } from './room.ts'
 import { seated } from './seats.ts'
+import { isSameList } from '#model/base/settled.ts'
 
 const neverArrived = "This archived session wasn't on the device that put the campaign online."
 
@@ -77,7 +78,7 @@ export function withArrived(table: CampaignTable, id: string, snapshot: string):
 function withReports(table: CampaignTable, change: (report: CampaignReport) => CampaignReport): CampaignTable {
   const { reports = [] } = table.journal
   const changed = reports.map(change)
-  if (changed.every((report, index) => report === reports[index])) return table
+  if (isSameList(changed, reports)) return table
   return deepFreeze({ ...table, journal: { ...table.journal, reports: changed } })
 }
 

@@ -3,6 +3,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ViewSection } from '#contract/rooms/room-answers.ts'
+import { isSameList } from '#model/base/settled.ts'
 
 /** A part of a view that travels by itself, and only to devices that don't hold it yet. */
 interface Section extends ViewSection {
@@ -69,10 +70,6 @@ function contentOfSlice(slice: readonly unknown[]): Content {
   const content = written(slice)
   knownSlices.set(first, [content, ...known].slice(0, mostKnown))
   return content
-}
-
-function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
-  return a.length === b.length && a.every((record, index) => record === b[index])
 }
 
 const knownContent = remembered((value: object) => written(value))

@@ -19,9 +19,27 @@ export function settled<T>(result: T, before: T | undefined): T {
  */
 export function settledWhole<T extends object>(result: T, before: T | undefined): T {
   if (!before) return result
+  if (Array.isArray(result) && Array.isArray(before)) return isSameList(result, before) ? before : result
   const [parts, partsBefore] = [Object.entries(result), Object.entries(before)]
   const isSame = parts.length === partsBefore.length && parts.every(([name, part]) => before[name as keyof T] === part)
   return isSame ? before : result
+}
+
+/** Whether two lists have the very same entries. */
+export function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a.length === b.length && a.every((entry, index) => entry === b[index])
+}
+
+/** A record or a list with its members changed; the very same object where none is. */
+export function changeMembers<T>(value: T, change: (member: unknown, name?: string) => unknown): T {
+  if (Array.isArray(value)) return settledWhole(value.map((entry: unknown) => change(entry)) as T & object, value)
+  if (typeof value !== 'object' || value === null) return value
+  let changed: T | undefined
+  for (const [name, member] of Object.entries(value)) {
+    const next = change(member, name)
+    if (next !== member) changed = { ...(changed ?? value), [name]: next }
+  }
+  return changed ?? value
 }
 
 function sameMembers(a: ReadonlySet<unknown>, b: ReadonlySet<unknown>): boolean {

@@ -2,14 +2,14 @@ import { remembered } from '../base/remembered.ts'
 import type { Journal } from '../records/journal/journal.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { withOpenings } from '../rules/maps/openings.ts'
+import { isSameList } from '../base/settled.ts'
 
 /** Maps on which people see and walk through every door that stands open. */
 export function withOpenDoors(journal: Journal): Journal {
   const { world } = journal
-  const maps = world?.maps.map(opened)
-  return world && maps?.some((map, place) => map !== world.maps[place])
-    ? { ...journal, world: { ...world, maps } }
-    : journal
+  if (!world) return journal
+  const maps = world.maps.map(opened)
+  return isSameList(maps, world.maps) ? journal : { ...journal, world: { ...world, maps } }
 }
 
 const opened = remembered((map: MapRecord): MapRecord => {

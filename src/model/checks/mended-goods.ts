@@ -15,6 +15,7 @@ import { takenOffInFunds } from '../rules/items/worn-in-funds.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
 import { withOpenDoors } from './mended-doors.ts'
 import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
+import { isSameList } from '../base/settled.ts'
 
 /** A stored campaign as today's rules want its money and goods, wherever they are kept. `mendedTable` does it whole. */
 export function mendedGoods(stored: CampaignTable): CampaignTable {
@@ -50,13 +51,13 @@ function withShortDays(journal: CampaignTable['journal']): CampaignTable['journa
 function withoutOldCovers(holdings: readonly Holding[], journal: CampaignTable['journal']): CampaignTable['journal'] {
   if (!journal.events.some(({ identityEnded }) => identityEnded && identityEnded.holdingIds.length > 1)) return journal
   const present = new Set(holdings.map(({ id }) => id))
-  const events = journal.events.map((event): ActivityEvent => {
+  const after = journal.events.map((event): ActivityEvent => {
     const [gone, ...others] = event.identityEnded?.holdingIds ?? []
     if (!event.identityEnded || !gone || !others.some((id) => present.has(id))) return event
     const holdingIds = [gone, ...others.filter((id) => !present.has(id))]
     return { ...event, identityEnded: { ...event.identityEnded, holdingIds } }
   })
-  return events.some((event, place) => event !== journal.events[place]) ? { ...journal, events } : journal
+  return isSameList(after, journal.events) ? journal : { ...journal, events: after }
 }
 
 /** Pins of what was removed before maps held on to it. */

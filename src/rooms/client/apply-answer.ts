@@ -32,6 +32,7 @@ import { inlineAnswerImages } from './inline-images.ts'
 import { afterChange, type SavedChange } from './saved-change.ts'
 import { fetchEncountersAnew } from './room-encounters.ts'
 import { readRoomResponse, type RoomAnswer } from './validate-answer.ts'
+import { settledWhole } from '#model/base/settled.ts'
 
 type Remote = RoomAnswer['remote']
 
@@ -168,9 +169,7 @@ function pendingAfter(
     pending.set(command.id, known ?? splitJournalPatch(command))
   }
   for (const [id, command] of own) if (!discarded.has(id)) pending.set(id, command)
-  const next = Array.from(pending.values())
-  const isSame = next.length === seat.pending.length && next.every((command, index) => command === seat.pending[index])
-  return isSame ? seat.pending : next
+  return settledWhole([...pending.values()], seat.pending)
 }
 
 const differsElsewhere =

@@ -13,6 +13,7 @@ import {
   stopPlayerPreview,
   subscribePlayerPreview,
 } from '../state/preview.ts'
+import { isSameList } from '#model/base/settled.ts'
 
 /** What this device may do in the open campaign. Without a player's seat, it is the DM's. */
 export interface Seat {
@@ -150,11 +151,9 @@ export function localActor({ role, purseIds }: Seat = readStoredSeat()): Actor {
 export function seatFromRoomSeat(seat: Seat, room: { role: string; purseIds: unknown }): Seat | null {
   const purseIds = texts(room.purseIds)
   if (room.role !== 'player' || purseIds.length === 0) return null
-  const same =
-    seat.role === 'player' &&
-    seat.purseIds.length === purseIds.length &&
-    seat.purseIds.every((id, index) => id === purseIds[index])
-  return same ? null : { ...seat, role: 'player', purseIds, elevated: false }
+  return seat.role === 'player' && isSameList(seat.purseIds, purseIds)
+    ? null
+    : { ...seat, role: 'player', purseIds, elevated: false }
 }
 
 /** The seat as it is kept at this moment: message notices are raised in windows that may not have followed a change. */

@@ -1,5 +1,6 @@
 import { isRecord } from '#model/base/is-record.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { settledWhole } from '#model/base/settled.ts'
 
 /**
  * A newly read version of a value, in which everything that is as before is the very same object as before. Checks,
@@ -25,7 +26,7 @@ function shareList(before: readonly unknown[], after: readonly unknown[]): reado
     counterparts ??= new Map(before.map((old) => [keyOf(old), old]))
     return share(counterparts.get(key), entry)
   })
-  return before.length === shared.length && shared.every((entry, index) => entry === before[index]) ? before : shared
+  return settledWhole(shared, before)
 }
 
 function keyOf(value: unknown): unknown {

@@ -32,6 +32,8 @@ import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
 import { writeMapEvent } from '../tabletop/open-map.ts'
 import { withNewerMapFields } from './earlier-saves.ts'
+import { changeMembers } from '../../base/settled.ts'
+import { isRecord } from '../../base/is-record.ts'
 
 /** The DM brings a map into the campaign, changes it or takes it away. */
 export const mapSave = defineCommand({
@@ -138,14 +140,8 @@ function withTokensInPlace(map: MapRecord, { grid: last, tokens }: MapRecord, la
  */
 function keepPlaces(context: CommandContext, mapId: string, lastPicture: PicturePlace): void {
   const inPlace = (value: unknown): unknown => {
-    if (typeof value !== 'object' || value === null) return value
-    if ('mapId' in value && value.mapId === mapId) return onNextPicture(value, lastPicture)
-    const changed = Object.entries(value).flatMap(([name, field]) => {
-      const next = inPlace(field)
-      return next === field ? [] : [[name, next] as const]
-    })
-    if (changed.length === 0) return value
-    return Object.assign(Array.isArray(value) ? [...value] : { ...value }, Object.fromEntries(changed))
+    const isOnIt = isRecord(value) && value['mapId'] === mapId
+    return isOnIt ? onNextPicture(value, lastPicture) : changeMembers(value, (member) => inPlace(member))
   }
   const { fleet, quests, services, world } = context.before.journal
   const { partyPosition, groups, journeys, tabletop } = readWorld(world)

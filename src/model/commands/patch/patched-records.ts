@@ -1,4 +1,4 @@
-/** One list of the journal under a patch: thousands of changes find their records by id, each at once. */
+import { settledWhole } from '../../base/settled.ts' /** One list of the journal under a patch: thousands of changes find their records by id, each at once. */
 export class PatchedRecords {
   readonly #before: readonly unknown[]
   readonly #records = new Map<unknown, unknown>()
@@ -24,9 +24,7 @@ export class PatchedRecords {
 
   /** The very list it began with when nothing in it changed. */
   list(): readonly unknown[] {
-    const list = [...this.#records.values()]
-    const isSame = list.length === this.#before.length && list.every((record, index) => record === this.#before[index])
-    return isSame ? this.#before : list
+    return settledWhole([...this.#records.values()], this.#before)
   }
 }
 

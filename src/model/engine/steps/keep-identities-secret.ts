@@ -13,6 +13,7 @@ import {
   withoutToldIds,
 } from '../../rules/items/identity-index.ts'
 import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
+import { settledWhole } from '../../base/settled.ts'
 
 const maxCoverIds = 50
 
@@ -78,10 +79,9 @@ export function redactNewRecords(after: CampaignTable, { before }: CommandRun): 
   const redacted = <T extends { readonly id: string }>(old: readonly T[], list: readonly T[]): readonly T[] => {
     const isNew = new Set(listChange(old, list).added.filter(({ id }) => indexOfId(old, id) < 0))
     if (isNew.size === 0) return list
-    const shown = list.map((record) =>
-      isNew.has(record) && !('dmOnly' in record && record.dmOnly) ? redactUnidentified(record, index) : record,
-    )
-    return shown.some((record, place) => record !== list[place]) ? shown : list
+    const isToCover = (record: T) => isNew.has(record) && !('dmOnly' in record && record.dmOnly)
+    const shown = list.map((record) => (isToCover(record) ? redactUnidentified(record, index) : record))
+    return settledWhole(shown, list)
   }
   const ledger = redacted(before.ledger, after.ledger)
   const events = redacted(before.journal.events, after.journal.events)

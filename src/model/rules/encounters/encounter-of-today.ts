@@ -5,6 +5,7 @@ import { type Combatant, newCustomEnemy } from '../../records/encounters/combata
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
 import { characterCombatant } from './party-combatants.ts'
+import { isSameList } from '../../base/settled.ts'
 
 type Kept = Pick<DeviceEncounter, 'body' | 'status'>
 export type Characters = Pick<CampaignTable, 'purses' | 'sheets'>
@@ -28,7 +29,7 @@ export function encounterOfToday(kept: Kept, characters: Characters | undefined)
     const now = isPrepared(kept) ? withSheetOf(character, named) : named
     return sameParts(now, combatant) ? combatant : now
   })
-  return combatants.every((combatant, index) => combatant === body.combatants[index]) ? body : { ...body, combatants }
+  return isSameList(combatants, body.combatants) ? body : { ...body, combatants }
 }
 
 type Character = ReturnType<typeof characterCombatant>

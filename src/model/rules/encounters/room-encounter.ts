@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
+import { changeMembers } from '../../base/settled.ts'
 
 /** An encounter with all that a shared campaign keeps of it. What was fought is read only where it is opened. */
 export interface RoomEncounter {
@@ -55,13 +56,7 @@ export function withEncounterIds<Table extends Partial<Pick<CampaignTable, 'jour
 }
 
 function renamed<Value>(value: Value, newIds: ReadonlyMap<string, string>): Value {
-  if (typeof value !== 'object' || value === null) return value
-  let copy: Record<string, unknown> | undefined
-  for (const [name, member] of Object.entries(value)) {
-    const isId = name === 'encounterId' && typeof member === 'string'
-    const next: unknown = isId ? (newIds.get(member) ?? member) : renamed(member, newIds)
-    if (next !== member)
-      (copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Record<string, unknown>)[name] = next
-  }
-  return (copy ?? value) as Value
+  return changeMembers(value, (member, name) =>
+    name === 'encounterId' && typeof member === 'string' ? (newIds.get(member) ?? member) : renamed(member, newIds),
+  )
 }

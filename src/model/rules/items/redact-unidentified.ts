@@ -3,6 +3,8 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { type IdentityIndex, type IdentityIndexEntry, unidentifiedIndex } from './identity-index.ts'
 import { isUnidentified, toldHolding } from './told-holding.ts'
+import { changeMembers } from '../../base/settled.ts'
+import { isRecord } from '../../base/is-record.ts'
 
 type Fields = Record<string, unknown>
 
@@ -11,20 +13,8 @@ type Fields = Record<string, unknown>
  * no change is the very same object.
  */
 export function redactUnidentified<T>(value: T, index: IdentityIndex): T {
-  if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) {
-    const list = value.map((entry: unknown) => redactUnidentified(entry, index))
-    return list.some((entry, place) => entry !== value[place]) ? (list as T) : value
-  }
-  const covered = coveredFields(value as Fields, index)
-  let redacted = covered
-  for (const [key, field] of Object.entries(covered)) {
-    const shown = redactUnidentified(field, index)
-    if (shown === field) continue
-    if (redacted === covered) redacted = { ...covered }
-    redacted[key] = shown
-  }
-  return redacted as T
+  const covered = isRecord(value) ? (coveredFields(value, index) as T) : value
+  return changeMembers(covered, (member) => redactUnidentified(member, index))
 }
 
 function coveredFields(value: Fields, index: IdentityIndex): Fields {

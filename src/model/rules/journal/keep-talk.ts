@@ -2,6 +2,7 @@ import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import type { NoteHead } from '../../records/notes/chat-note.ts'
+import { settledWhole } from '../../base/settled.ts'
 
 /**
  * The campaign when somebody has given up a character: what was written until then stays theirs, whoever plays the
@@ -13,7 +14,7 @@ export function withTalkOf(table: CampaignTable, { id, purseId }: { id: string; 
       if (note.purseId === purseId) return note.seatId ? note : { ...note, seatId: id }
       return note.recipientId === purseId && !note.recipientSeatId ? { ...note, recipientSeatId: id } : note
     })
-    return kept.some((note, index) => note !== notes[index]) ? kept : notes
+    return settledWhole(kept, notes)
   }
   const { notes, journal } = table
   const { lastTalk, entries } = journal

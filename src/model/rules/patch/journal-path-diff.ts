@@ -2,6 +2,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { isRecord } from '../../base/is-record.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { JournalPath, JournalStep } from './journal-path.ts'
+import { isSameList } from '../../base/settled.ts'
 
 interface JournalPathChange {
   path: JournalPath
@@ -72,7 +73,7 @@ export function keepsOrder(before: Iterable<string>, after: Iterable<string>): b
   const firstNew = ids.findIndex((id) => !old.has(id))
   const kept = firstNew < 0 ? ids : ids.slice(0, firstNew)
   const surviving = [...old].filter((id) => current.has(id))
-  return surviving.length === kept.length && surviving.every((id, index) => id === kept[index])
+  return isSameList(surviving, kept)
 }
 
 /** Whether a value's text is too long to travel whole. With pictures it takes megabytes, so only a short one is written. */

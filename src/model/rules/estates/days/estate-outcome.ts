@@ -9,6 +9,7 @@ import type { TradeEconomy } from '../../../records/trade/trade-economy.ts'
 import type { Balances } from '../../finance/balances.ts'
 import type { EstateDay, EstateNotice } from './estate-day.ts'
 import type { GoodsChanges, StoredGoods } from './stored-goods.ts'
+import { settledWhole } from '../../../base/settled.ts'
 
 /**
  * All that some days make of properties. It is worked out anew when they pass: a preview that kept it would be megabytes,
@@ -102,5 +103,5 @@ function keep<T extends object>(old: readonly T[], list: T[], key: keyof T): T[]
     const original = known.get(record[key])
     return original && sameParts(original, record) ? original : record
   })
-  return kept.length === old.length && kept.every((record, place) => record === old[place]) ? (old as T[]) : kept
+  return settledWhole(kept, old as T[])
 }
