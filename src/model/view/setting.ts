@@ -60,13 +60,11 @@ function placesOf(world: ReturnType<typeof readWorld>) {
 /** The viewer, with the purses that exist and that players may know of. */
 export const seat = viewPart((viewing) => [setting(viewing), viewing.actor], seatOf<Viewer>)
 
-/** The viewer's own purses. */
 export const ownPurses = viewPart(
   (viewing) => [seat(viewing)],
   ({ purseIds }): ReadonlySet<string> => new Set(purseIds),
 )
 
-/** The party groups that the viewer travels with. */
 export const ownGroups = viewPart((viewing) => [setting(viewing), seat(viewing)], actorGroupIds)
 
 /** The groups that keep their ways to themselves, and whose the viewer isn't. */

@@ -30,7 +30,6 @@ export const managerOrderSchema = z.discriminatedUnion('kind', [
 
 export type ManagerOrder = z.infer<typeof managerOrderSchema>
 
-/** The duty that a manager needs for an order. */
 export const dutyFor: Readonly<Record<ManagerOrder['kind'], EstateStaff['duties'][number]>> = {
   message: 'reports',
   report: 'reports',

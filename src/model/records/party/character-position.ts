@@ -16,7 +16,6 @@ const characterDowntimeSchema = z.strictObject({
 
 export type CharacterDowntime = z.infer<typeof characterDowntimeSchema>
 
-/** Where one character is. */
 export const characterPositionSchema = z.strictObject({
   purseId: id,
   /** The ship the character is aboard, and whether it goes back to the party: readers fill these in, nobody stores them. */

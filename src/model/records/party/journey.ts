@@ -27,7 +27,6 @@ export const travelPaces = ['slow', 'normal', 'fast'] as const
 /** 3,650 days, in minutes. */
 export const longestJourney = 5_256_000
 
-/** A waypoint. */
 const routePointSchema = z.strictObject({ x: fraction, y: fraction, locationId: id.optional() })
 
 export type RoutePoint = z.infer<typeof routePointSchema>

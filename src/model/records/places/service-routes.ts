@@ -6,7 +6,6 @@ export const deciMiles = z.int().min(1).max(1_000_000_000)
 
 const deliveryDays = z.int().min(1).max(3650)
 
-/** Where a courier delivers to. */
 export const courierDestinationSchema = z.strictObject({ locationId: id, deciMiles, days: deliveryDays })
 
 export type CourierDestination = z.infer<typeof courierDestinationSchema>

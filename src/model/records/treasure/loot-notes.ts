@@ -2,7 +2,6 @@ import { z } from '../../base/schema.ts'
 import { id, quantity } from '../fields.ts'
 import { claimedBy, lootChoice } from './loot-claims.ts'
 
-/** An item's name as it was shown. */
 export const shownItemName = z.string().max(200)
 
 /** What the event of a claim tells. */

@@ -46,7 +46,6 @@ export function merchantBuysFault(holding: Holding, shop: Shop, role?: Actor['ro
   return undefined
 }
 
-/** The category a stock line is priced by. */
 export function stockCategory(line: Pick<StockLine, 'category'>, shop: Pick<Shop, 'category'>): string {
   const category = line.category ?? shop.category
   return category === 'mixed' ? 'general' : category

@@ -30,7 +30,6 @@ export function pinFinder(maps: readonly MapRecord[]): (marker: QuestMarker) => 
   }
 }
 
-/** The pins of a map that a quest can name. */
 export function questPinOptions(table: CampaignTable, map: MapRecord): (QuestMarker & { label: string })[] {
   const mapId = map.id
   const markers = map.markers.map(({ id, label }) => ({
