@@ -4,6 +4,7 @@ import { notesElsewhere } from '#contract/rooms/room-answers.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
+import { plainText } from '#model/base/search.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { withTalkFrom } from '#model/rules/journal/keep-talk.ts'
 import { mostPlayerShare, playerShareBytes } from '#model/rules/journal/player-share.ts'
@@ -12,6 +13,9 @@ import type { Schema } from '../database/schema.ts'
 import { withReader, withSeatFrom } from './archives.ts'
 import type { Room, Seat } from './room.ts'
 import { seated } from './seats.ts'
+
+/** Months later, hardly anybody knows whether they were “Zoë” or “zoe”. */
+export const isCalled = (seat: Seat, name: string) => plainText(seat.name) === plainText(name)
 
 /** What tells the seats that somebody had: an account does, and for a guest the secrets that the browser shows. */
 export interface SeatProof {
@@ -53,8 +57,9 @@ export async function withOwnNotes(
   const played = new Set(room.table.journal.reports?.flatMap(({ seatIds = [] }) => seatIds))
   // A character who has died may be gone; the sessions that they were there for still name their seat.
   const isOfCampaign = (seat: Seat) => findById(purses, seat.purseId) !== undefined || played.has(seat.id)
-  // A guest whose character is played here already has come by themselves, and may have lent their browser to this one.
-  const isHere = (seat: Seat) => seat.userId === null && seated(room).some((other) => other.purseId === seat.purseId)
+  // A guest who plays their character here already may have lent their browser to this one.
+  const isHere = (seat: Seat) =>
+    seat.userId === null && seated(room).some((other) => other.purseId === seat.purseId && isCalled(other, seat.name))
   const earlier = seats.filter((seat) => isOfCampaign(seat) && !isHere(seat) && proof.isOwn(seat))
   const same = earlier.filter((seat) => seat.purseId === purseId)
   const idsOf = (of: readonly Seat[]) => new Set(of.map(({ id }) => id))

@@ -5,7 +5,6 @@ import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
-import { plainText } from '#model/base/search.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withWithdrawalsFor } from '#model/rules/estates/storage-access.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
@@ -16,7 +15,7 @@ import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
-import { type SeatProof, withPastOfEarlier, withOwnNotes } from './bring-notes.ts'
+import { isCalled, type SeatProof, withPastOfEarlier, withOwnNotes } from './bring-notes.ts'
 import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
 import { withoutIdleSeats } from './forget-seats.ts'
 import { saveMembership } from './memberships.ts'
@@ -223,9 +222,6 @@ function withSheetOf(room: Room, purseId: string): Room {
   const purses = table.purses.map((purse) => (purse === played ? own : purse))
   return { ...room, table: deepFreeze({ ...table, purses }) }
 }
-
-/** Months later, hardly anybody knows whether they were “Zoë” or “zoe”. */
-const isCalled = (seat: Seat, name: string) => plainText(seat.name) === plainText(name)
 
 const wasSentAway = (status: Seat['status']) => status === 'kicked' || status === 'banned'
 

@@ -568,7 +568,10 @@ test('what a player brings along from a room of their own neither replaces a pag
   expect((table as CampaignTable).journal.entries).toMatchObject([{ text: 'We met.' }])
 })
 
-test('whoever borrows a guest’s browser reads nothing of theirs as another character', async () => {
+test.each([
+  ['whoever borrows a guest’s browser reads nothing of theirs as another character', 'Zoe', []],
+  ['a guest whose character somebody else plays by now has their notes as another one', 'Gus', ['The miller lies.']],
+])('in a new room, %s', async (_, player, notes) => {
   const { server } = running
   const dm = await host(server, randomCampaign())
   const ana = await join(server, dm, 'ana', { name: 'Zoe' })
@@ -576,9 +579,9 @@ test('whoever borrows a guest’s browser reads nothing of theirs as another cha
   const table = await readWhole(server, dm)
   await server.call('closeCloudRoom', dm)
   const next = await host(server, table)
-  // Zoe sits at another device. As her character is taken, the browser doesn't ask for a name, and suggests hers.
-  await join(server, next, 'ana', { name: 'Zoe' })
-  expect(await privately(await join(server, next, 'ben', { name: 'Zoe', earlier: ana.token }))).toEqual([])
+  // If Zoe sits at another device, this browser suggests her name: as her character is taken, it doesn't ask for one.
+  await join(server, next, 'ana', { name: player })
+  expect(await privately(await join(server, next, 'ben', { name: 'Zoe', earlier: ana.token }))).toEqual(notes)
 })
 
 test('each device of a seat hears how far the others have read, and nobody else does', async () => {
