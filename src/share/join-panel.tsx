@@ -183,7 +183,10 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         />
       ) : found ? (
         <>
-          <p>No characters are available. Ask the host to add a character or release one already assigned.</p>
+          <p>
+            No characters are available. Ask the host to add a character or release one already assigned. If none comes
+            up here after a while, press “Find characters”.
+          </p>
           <p>
             <AccountSeat />
           </p>
