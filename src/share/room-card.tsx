@@ -4,9 +4,10 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { isForThisMachineOnly } from '#platform/app-origins.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { sessionInfo } from '#shell/session/session-info.ts'
+import { isFromEarlier, sessionInfo } from '#shell/session/session-info.ts'
 import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { copySessionCode, shareJoinLink } from './hand-out.ts'
@@ -21,7 +22,8 @@ export function RoomCard() {
   // Between sessions nobody can join, and the next one has another link.
   const isClosed = isLocked || room.viewOnly
   // Opening a room records no evening: that a session does.
-  const isUnrecorded = useLedgerValue(({ journal }) => !sessionInfo(journal).running)
+  const info = useLedgerValue(({ journal }) => sessionInfo(journal))
+  const running = info?.running
   const isWithoutParty = useLedgerValue((table) => !table.purses.some((purse) => isPlayerCharacter(table, purse)))
   return (
     <section className="sheet hub-invitation" data-tone="paper" aria-label="Your shared campaign">
@@ -61,12 +63,14 @@ export function RoomCard() {
           </AppLink>
         </p>
       )}
-      {isHost && room.live && !room.viewOnly && isUnrecorded && (
+      {isHost && room.live && !room.viewOnly && info && (!running || isFromEarlier(running)) && (
         <p>
           <button type="button" className="text-button" onClick={openSessionSheet}>
-            Start a session
+            {running ? 'Start the next session' : 'Start a session'}
           </button>
-          , too: its recap tells only of what happens from then on.
+          {running
+            ? ` if this is a new evening: “${running.name}” has run since ${formatMoment(running.startedAt)}.`
+            : ', too: its recap tells only of what happens from then on.'}
         </p>
       )}
       <p className="say hint">

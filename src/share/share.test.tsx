@@ -596,16 +596,18 @@ test.each([
 })
 
 test.each([
-  ['while none runs', [], 1],
-  ['no more once one does', [{ id: 's', name: 'Session 1', startedAt: 1, startLedgerIds: [] }], 0],
-])('the host of a room is told to start a session, too, %s', async (_, sessions, times) => {
+  ['a session, too, while none runs', [], 'Start a session'],
+  ['no other one while one runs', [Date.now()], undefined],
+  ['the next one where the last was never ended', [1], 'Start the next session'],
+])('the host of a room is told to start %s', async (_, starts, way) => {
+  const sessions = starts.map((startedAt) => ({ id: 's', name: 'Session 1', startedAt, startLedgerIds: [] }))
   await changeCampaign(() => campaign({ purses: [purse()], journal: { sessions } }))
   onTestFinished(followCampaign())
   const seat = { id: 's', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
   publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', live: true, lastSync: 1, seats: [seat] })
   await openHub('/share')
   await screen.findByText('Ana · Player')
-  expect(screen.queryAllByRole('button', { name: 'Start a session' })).toHaveLength(times)
+  expect(screen.queryByRole('button', { name: /^Start/ })?.textContent).toBe(way)
 })
 
 test('the DM can remove what a player wrote for everybody, however short', async () => {

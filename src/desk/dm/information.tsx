@@ -7,9 +7,10 @@ import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { partyPurses } from '#party/party-purses.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
-import { sessionInfo } from '#shell/session/session-info.ts'
+import { isFromEarlier, sessionInfo } from '#shell/session/session-info.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
@@ -67,6 +68,11 @@ function SessionPanel({ encounter }: { encounter: EncounterSummary | undefined }
       <h3 className="subheading">Current session</h3>
       <p className="small hint">{state}</p>
       <p className="font-semibold">{running?.name ?? 'No active session'}</p>
+      {running && isFromEarlier(running) && (
+        <p className="small">
+          Running since {formatMoment(running.startedAt)}. Is this a new evening? Then start the next session.
+        </p>
+      )}
       <AppLink href="/?view=home#sessions" className={buttonClass('secondary')}>
         {running ? 'End & start next' : 'Start session'}
       </AppLink>

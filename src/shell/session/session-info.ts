@@ -1,5 +1,6 @@
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { campaignNow } from '#storage/state/room-link.ts'
 
 interface SessionInfo {
   /** The play session that goes on. */
@@ -22,6 +23,11 @@ export function sessionInfo({ sessions, finance }: Pick<Journal, 'sessions' | 'f
   const number = running ? writtenNumber(running) || index + 1 : (last || sessions.length) + 1
   return { running, number, day: finance?.day ?? 0 }
 }
+
+/** Longer than an evening lasts: many a laptop is closed without ending it, and the next one would join its recap. */
+const evening = 12 * 3_600_000
+
+export const isFromEarlier = ({ startedAt }: PlaySession): boolean => campaignNow() - startedAt > evening
 
 /** "Session · The toll road", and "Session 4: the toll road" as it is. */
 export function sessionTitle({ name }: PlaySession): string {
