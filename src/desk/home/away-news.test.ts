@@ -12,6 +12,7 @@ import {
   type AwayMark,
   buildAwayMark,
   firstAwayMark,
+  noteCall,
   readAwayMark,
   sinceAwayItems,
   writeAwayMark,
@@ -201,8 +202,11 @@ test('a map that the DM shares is told, unless they call everybody there', () =>
   const called = shared('letter', 'town', 'letter')
   expect(texts(called, mark)).toEqual(['The DM called everybody to a map: letter'])
   expect(texts(shared(null, 'town', 'letter'), buildAwayMark(called, mine))).toEqual([])
-  const [call] = sinceAwayItems(called, mine, mark, { count: 0 })
-  expect(texts(shared(null, 'town', 'letter', 'den'), call?.followed?.())).toEqual(['New map: den'])
+  // On the maps, a player is there already.
+  writeAwayMark(scope, mark)
+  noteCall(called, mine, scope)
+  expect(texts(called, readAwayMark(scope, mine))).toEqual([])
+  expect(texts(shared(null, 'town', 'letter', 'den'), readAwayMark(scope, mine))).toEqual(['New map: den'])
 })
 
 test('whoever joins while a fight is on is told of its map, and of no earlier call', () => {

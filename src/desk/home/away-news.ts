@@ -12,7 +12,9 @@ import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { passedDays, type PlayerNews, playerNews } from './player-news.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import type { RoomState } from '#storage/state/room-state.ts'
+import { callNews, passedDays, type PlayerNews, playerNews } from './player-news.ts'
 
 type Statuses = Readonly<Record<string, string>>
 
@@ -101,12 +103,9 @@ export function sinceAwayItems(
     })
   if (!mark) return items
 
-  const all = homeNews(table, mine)
-  const news = all.filter((each) => each.stays || !isTold(mark, each))
+  const news = homeNews(table, mine).filter((each) => each.stays || !isTold(mark, each))
   const isOfDays = ({ kind }: PlayerNews) => kind === 'days'
   const days = news.filter(isOfDays)
-  // Whoever follows the DM to a map knows it: it isn't new once everybody is called to the next one.
-  const calledTo = all.filter(({ kind, toldByOther }) => kind === 'map' && toldByOther)
   for (const each of [
     ...news.filter((other) => !isOfDays(other)),
     ...passedDays(table, new Set(days.map(({ id }) => id))),
@@ -115,7 +114,7 @@ export function sinceAwayItems(
     // The pack that the DM goes on filling isn't told from its first rope on again.
     const lines = kind === 'news' ? each.lines?.slice(Number(ownField(mark.requests, id)) || 0) : each.lines
     const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
-    const followed = () => withTold(mark, isOfDays(each) ? days : [each, ...(kind === 'scene' ? calledTo : [])])
+    const followed = () => withTold(mark, isOfDays(each) ? days : [each])
     items.push({ id: ownersKey`${prefix}-${id}`, text, href, followed, ...(lines && { lines }) })
   }
   const quests = campaignQuests(table).filter(({ archived, updatedAt }) => !archived && updatedAt > mark.at).length
@@ -168,6 +167,11 @@ export interface AwayScope {
   seatId: string
 }
 
+export function awayScope({ seatId, code }: Pick<RoomState, 'seatId' | 'code'>, mine: readonly string[]): AwayScope {
+  // Players who have a lent device by turns are told of their own.
+  return { campaign: code || getActiveCampaignId(), seatId: seatId || mine.join('+') }
+}
+
 const marksOf = (campaign: string) => ownersKey`coinreckon.away.v1.${campaign}.`
 const keyOf = ({ campaign, seatId }: AwayScope) => ownersKey`coinreckon.away.v1.${campaign}.${seatId || 'device'}`
 
@@ -203,4 +207,12 @@ export function writeAwayMark(scope: AwayScope, mark: AwayMark): void {
   // One that speaks of others as well is still theirs.
   for (const key of earlierKeys(scope, mark.mine)) if (parseMark(key)?.mine.every(isOwn)) keepValue(key, null)
   keepValue(keyOf(scope), JSON.stringify(mark))
+}
+
+/** Whoever is called to a map and sees it knows it, also once the next is called. */
+export function noteCall(table: CampaignTable, mine: readonly string[], scope: AwayScope): void {
+  const mark = readAwayMark(scope, mine)
+  const news = callNews(table)
+  if (mark && news.some(({ id }) => ownField(mark.requests, id) === undefined))
+    writeAwayMark(scope, withTold(mark, news))
 }

@@ -2,13 +2,16 @@ import { useLocation, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf, cutText } from '#model/base/text.ts'
 import { isToldAfter } from '#model/rules/answers/answer.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { rememberTold, type ToldNews } from '#storage/device/told-news.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
 import { isTalkingWith } from '#world/talk/talking-with.ts'
+import { awayScope, noteCall } from './away-news.ts'
 import { type PlayerNews, playerNews, poolNews } from './player-news.ts'
 
 /** The map turns to where the DM calls, and shows the way and its days, and the outcome of a vote. A message would lie over that. */
@@ -104,6 +107,10 @@ export function NewsNotifier() {
       })
     }
   }, [table, purseIds, scope, isHome, isOnMap, here, router])
+  const { campaign, seatId } = awayScope(useRoomState(), purseIds)
+  useEffect(() => {
+    if (table && isOnMap && !isPreviewing()) noteCall(table, purseIds, { campaign, seatId })
+  }, [table, purseIds, campaign, seatId, isOnMap])
   if (!isOnMap || !daysOnMap) return null
   return (
     <p role="status" className="read-aloud">

@@ -25,7 +25,6 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { characterSheetHref, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -37,6 +36,7 @@ import { GuideOffer } from '../guide/guide-offer.tsx'
 import { normalizeDeskPins } from '../pins/desk-pins.ts'
 import { PinLinks } from '../pins/pin-links.tsx'
 import { JoinTips } from './join-tips.tsx'
+import { awayScope } from './away-news.ts'
 import { SinceYouWereAway } from './since-you-were-away.tsx'
 import './home.css'
 
@@ -84,7 +84,7 @@ function HomeContent() {
   const { ready, fault } = useLedgerState()
   const table = useTable()
   const { purseIds } = useSeat()
-  const { seatId: roomSeatId, code } = useRoomState()
+  const room = useRoomState()
   const characters = useMemo(
     () =>
       table?.purses.filter(
@@ -93,9 +93,7 @@ function HomeContent() {
     [table, purseIds],
   )
   const [first] = characters
-  const campaign = code || getActiveCampaignId()
-  // Players who have a lent device by turns are told of their own.
-  const seatId = roomSeatId || purseIds.join('+')
+  const scope = awayScope(room, purseIds)
   return (
     <div className="home">
       <div className="home-mines">
@@ -104,7 +102,7 @@ function HomeContent() {
         {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
       </div>
       {table && first && (
-        <SinceYouWereAway key={`${campaign}.${seatId}`} table={table} mine={purseIds} scope={{ campaign, seatId }} />
+        <SinceYouWereAway key={`${scope.campaign}.${scope.seatId}`} table={table} mine={purseIds} scope={scope} />
       )}
       <div className="home-more">
         {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}

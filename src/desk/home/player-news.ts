@@ -53,6 +53,12 @@ function mapNews({ journal }: CampaignTable): PlayerNews[] {
   })
 }
 
+/** What is told to whoever has the maps open, since they turn to where the DM calls everybody. */
+export const callNews = (table: CampaignTable): PlayerNews[] => [
+  ...sceneNews(table),
+  ...mapNews(table).filter(({ toldByOther }) => toldByOther),
+]
+
 /**
  * The last evening of which the player has records, and the one that is played now: whoever missed the last reads first what
  * happened. One that the DM never started has only an end.
