@@ -76,7 +76,7 @@ test('what the DM writes outlives the end of the turn, which is told beside it',
   publishRoomState({ ...room, mine: true })
   await openParty('/party?action=add')
   const dialog = within(await screen.findByRole('dialog'))
-  const name = dialog.getByLabelText<HTMLInputElement>('Name')
+  const name = dialog.getByLabelText<HTMLInputElement>('Holding name')
   await userEvent.type(name, 'A silver cup')
   expect(dialog.queryByText(/turn/)).toBeNull()
 

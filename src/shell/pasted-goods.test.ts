@@ -336,6 +336,13 @@ test.each([
       'Ring, old, silver, from the crypt |  | ',
     ],
   ],
+  ...[
+    'Dagger, 1d4 piercing, finesse, light, thrown (range 20/60)',
+    'Cloak of Elvenkind: advantage on stealth, hood up, grey, attuned',
+    'Cloak: warm, grey, hooded, lined',
+    'Potion of healing - heals 2d4+2, sweet, red liquid, small vial',
+    'Map, old, torn, of the vale',
+  ].map((line): [string, string[]] => [`Rope\n${line}`, ['Rope |  | ', `${line} |  | `]]),
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
 
 test.each(['.', ' .', '1', '1,000', '1 gp, ', '1 gp and '])(
@@ -411,6 +418,11 @@ test('a count that is no mere number becomes no other one without a word', () =>
     [4, '4 vials'],
     [1, ''],
   ])
+})
+
+test('a name that is too long is whole in the notes', () => {
+  const name = `Letter ${'about a debt '.repeat(20)}and an heir`
+  expect(readPasted({ name, price: '', quantity: '' }).notes).toBe(name)
 })
 
 test('typed notes stay with their thing, wherever it stands in what is pasted', () => {

@@ -21,11 +21,14 @@ export function readPasted({ name, price, quantity, notes = '', weight }: Pasted
   const { number: pounds } = readNumber((weight ?? '').replace(/(?:lbs?|pounds?|pfund|pfd)\.?$/i, ''), inPounds)
   /** Kilograms, such as in French books; a dash only says that there is none. */
   const isOther = pounds === undefined && /\d/.test(weight ?? '')
+  const called = cutText(name, 120).trim()
   return {
-    name: cutText(name, 120).trim() || 'Treasure',
+    name: called || 'Treasure',
     quantity: count ?? 1,
     unitCopper: copper ?? 0,
-    notes: [copper === undefined && price, !isPlain && quantity, isOther && weight, notes].filter(Boolean).join('\n'),
+    notes: [called !== name && name, copper === undefined && price, !isPlain && quantity, isOther && weight, notes]
+      .filter(Boolean)
+      .join('\n'),
     ...(weight && { weight: pounds ?? 0 }),
   }
 }

@@ -8,6 +8,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { type EncounterLoot, newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { reassignLoot } from '#model/rules/encounters/loot-review.ts'
+import { listHint } from '#shell/pasted-lines.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -151,8 +152,9 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
         {notice}
       </p>
       <p className="small hint">
-        “Assign all to party inventory” makes the items ordinary holdings of the party fund. “Send all items to the
-        treasure pool” puts them in the party fund <strong>and</strong> opens them for Need / Greed / Pass claims.
+        {listHint} “Assign all to party inventory” makes the items ordinary holdings of the party fund. “Send all items
+        to the treasure pool” puts them in the party fund <strong>and</strong> opens them for Need / Greed / Pass
+        claims.
         {!pool.fund && ' The treasure pool needs a party fund in this campaign.'}
       </p>
       <PoolFund encounter={encounter} pool={pool} change={change} />

@@ -119,11 +119,18 @@ export const countWithSign = part(String.raw`^(?!\d+$)${times}?\s*\d+\s*${pieces
 /** All that a cell of numbers may hold: "3x", "1 gp 5 sp", "10 lb." */
 export const figure = part(String.raw`^(?:${times}?\s*\d+\s*${pieces}?|${amount}|[\d.,/]+(?:\s*lbs?\.?)?)$`)
 
-/** "Backpack: bedroll, mess kit, 10 torches, a bell": what somebody carries may stand in one line, below a word. */
-const titleOfList = /^[^:,]{1,40}:\s+(?=[^:]*$)/
-/** Up to three commas may tell of one thing, and so do others if one of them leads on: "Ring, old, silver, from the crypt". */
-const thingOfList = part(
-  String.raw`^(?!${amount}|[\d.,]+\s*(?:lbs?|kg)\b|(?:but|found|from|in|made|of|that|to|which|who|with|worth)\b).*\p{L}{3}`,
+/** "Backpack: bedroll, mess kit, 10 torches, a bell": where or as what somebody carries them. */
+const placeOfGoods =
+  /^(?:[^:,]{0,20}\b)?(?:armou?r|bags?|backpack|belongings|belt|cart|carr(?:ied|ying)|chest|clothes|equipment|gear|goods|inventory|items|loot|other|packs?|pockets?|possessions|pouch|sack|saddlebags?|supplies|tools|treasure|weapons|wearing|worn)\s*:\s+/i
+/**
+ * Up to three commas may tell of one thing. So do more, where one of them leads on, or says what it is like or can do:
+ * "Ring, old, silver, from the crypt", "Dagger, 1d4 piercing, finesse, light", "Cloak: warm, grey, hooded, 5 lb.".
+ */
+const toldOfThing = part(
+  String.raw`^(?:${amount}|[\d.,]+ ?(?:lbs?|kg)\b|\d*d\d|[+-]\d|[ad]c \d|[^\p{L}]*$|`,
+  String.raw`(?:advantage|but|disadvantage|for|found|from|gives?|grants?|has|heals?|in|is|looks?|made|makes?|needs?|of|on|once|proficien\w+|requires?|resistance|smells?|that|to|very|was|when|which|while|who|with|worth|you)\b|`,
+  String.raw`(?:ammunition|attun\w+|black|blue|bludgeoning|broken|common|cursed|damaged|empty|equipped|finesse|full|green|heavy|legendary|light|loading|magic(?:al)?|martial|old|piercing|range|rare|reach|red|simple|slashing|special|thrown|two-handed|uncommon|unidentified|used|versatile|white|worn)(?: \(.*\))?$)`,
+  String.raw`|:\s| [–—-] `,
 )
 
 /** The patterns take long on a text without an end. */
@@ -217,8 +224,9 @@ export function goodsInLine(line: string, isSurely = false): string[] {
   if (first.length + last.length > 0) return [first, found.slice(begin.length).split(besideCoins), last].flat()
   const things = line.split(/,\s+(?:and\s+)?/)
   if (things.every((thing) => countBefore.test(thing))) return things
-  const belongings = equipmentParts(line.replace(titleOfList, ''))
-  if (belongings.length > 3 && belongings.every((part) => thingOfList.test(part))) return belongings
+  const belongings = equipmentParts(line.replace(placeOfGoods, ''))
+  if (belongings.length > 3 && !belongings.some((part) => toldOfThing.test(part.replace(countBefore, ''))))
+    return belongings
   const goods = line.split(betweenGoods)
   if (goods.length === 1 || !goods.every((good) => hasPrice.test(good) && !isSum(good)))
     return isSurely ? line.split(besideCoins) : [line]
