@@ -164,8 +164,9 @@ async function openLargeFile(event) {
   if (kept) return kept
   const file = await fetch(request)
   if (isPage(file)) return file
-  // A part of a piece of music can't be kept.
-  const keeping = file.status === 200 ? cache.put(request.url, file.clone()) : cache.add(request.url)
+  // A part of a piece of music can't be kept. Unless the server is asked, Firefox calls the whole of it a part, too.
+  const whole = () => cache.add(new Request(request.url, { cache: 'no-cache' }))
+  const keeping = file.status === 200 ? cache.put(request.url, file.clone()) : whole()
   // Without room for it on the device, it works for now.
   event.waitUntil(keeping.catch(() => {}))
   return file

@@ -7,7 +7,7 @@ type Handler = (event: object) => void
 const source = readFileSync('public/notify-sw.js', 'utf8')
 
 /** The worker as a browser runs it, with the pages of the site that are open, and the files of its build. */
-async function startWorker(pages: object[], files: string[] = []) {
+async function startWorker(pages: object[], files: string[] = [], later: string[] = []) {
   const handlers = new Map<string, Handler>()
   const shown: unknown[] = []
   const openWindow = vi.fn()
@@ -19,7 +19,7 @@ async function startWorker(pages: object[], files: string[] = []) {
     clients: { matchAll: async () => pages, openWindow },
   })
   vi.stubGlobal('caches', { match: async () => new Response('kept') })
-  const build = JSON.stringify({ name: '1', files, later: [] })
+  const build = JSON.stringify({ name: '1', files, later })
   runInThisContext(`(() => {${source.replace(/(?<=^const build = ).*$/m, () => build)}})()`)
   const raise = async (name: string, event: object = {}) => {
     const waiting: unknown[] = []
@@ -28,7 +28,8 @@ async function startWorker(pages: object[], files: string[] = []) {
   }
   const answer = (request: { url: string; mode?: string; headers?: Record<string, string> }) => {
     const asked = { method: 'GET', ...request, headers: new Headers(request.headers) }
-    return new Promise<Response>((done) => handlers.get('fetch')?.({ request: asked, respondWith: done }))
+    const event = { request: asked, waitUntil: () => undefined }
+    return new Promise<Response>((done) => handlers.get('fetch')?.({ ...event, respondWith: done }))
   }
   return { raise, shown, openWindow, answer }
 }
@@ -166,4 +167,20 @@ test.each([
   const { answer } = await startWorker([])
   const part = await answer({ url: 'https://play.example/assets/song.mp3', headers: { range } })
   expect([part.status, await part.text(), part.headers.get('content-range')]).toEqual([status, text, place])
+})
+
+test('a piece of music that was played is on the device, also where the browser has its parts at hand', async () => {
+  const song = 'https://play.example/audio/song.mp3'
+  const { answer } = await startWorker([], [], ['/audio/song.mp3'])
+  const kept: string[] = []
+  /** Like Firefox, which answers with what it has heard, and keeps nothing that calls itself a part. */
+  const add = async (request: string | Request) => {
+    const { url, cache } = new Request(request)
+    if (cache === 'default') throw new TypeError('Cache got basic response with bad status 206')
+    kept.push(url)
+  }
+  vi.stubGlobal('caches', { open: async () => ({ add, match: async () => undefined }) })
+  vi.stubGlobal('fetch', async () => new Response('song', { status: 206 }))
+  const part = await answer({ url: song, headers: { range: 'bytes=0-' } })
+  expect([part.status, kept]).toEqual([206, [song]])
 })
