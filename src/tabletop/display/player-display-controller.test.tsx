@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
@@ -14,6 +14,7 @@ import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { PlayerDisplayButton, type PlayerDisplayRequest } from './player-display-button.tsx'
 import { PlayerDisplayController } from './player-display-controller.tsx'
+import { useDisplayLine } from './use-display-line.ts'
 
 beforeEach(emptyDevice)
 
@@ -157,4 +158,19 @@ test('each map is seen as it was left, and a new one whole', async () => {
     ['100', '0'],
     ['90', '90'],
   ])
+})
+
+test('nothing is read for a display before its window is there: while Firefox makes one, that would fail', () => {
+  const { result } = renderHook(useDisplayLine)
+  const joined: string[] = []
+  const kept = () => joined.filter((sessionId) => JSON.stringify(sessionStorage).includes(sessionId))
+  let whileOpening: string[] = []
+  act(() =>
+    result.current.join((sessionId) => {
+      joined.push(sessionId)
+      whileOpening = kept()
+    }),
+  )
+  expect([whileOpening, kept()]).toEqual([[], joined])
+  expect(joined).toHaveLength(1)
 })

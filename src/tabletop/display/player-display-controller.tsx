@@ -127,7 +127,7 @@ export function PlayerDisplayController() {
   const start = (asTab: boolean) => {
     setError('')
     try {
-      openPlayerDisplayWindow(join(), asTab)
+      join((sessionId) => openPlayerDisplayWindow(sessionId, asTab))
     } catch (fault) {
       setError(failureText(fault, 'Display unavailable in this browser.'))
     }

@@ -16,8 +16,8 @@ const sessionKey = anybodysKey('coinreckon.player-display.v1')
 
 interface DisplayLine {
   line: DisplayController | undefined
-  /** The session that a new display joins: all displays of one window show the same. */
-  join: () => string
+  /** Opens a display with the session that it joins: all displays of one window show the same. */
+  join: (open: (sessionId: string) => void) => void
   /** Takes over the displays of a window that was closed, perhaps last week: they wait for the next one. */
   takeOver: () => Promise<void>
 }
@@ -49,11 +49,12 @@ export function useDisplayLine(): DisplayLine {
   }
   return {
     line,
-    join() {
+    join(open) {
       const joined = line ? sessionId : randomId()
+      // First: this page goes on while Firefox makes a window, but can't read then what the display is to show.
+      open(joined)
       keepValue(sessionKey, joined)
       follow(joined)
-      return joined
     },
     async takeOver() {
       const left = readValue(sessionKey)
