@@ -4,8 +4,9 @@ import type { Seat } from '#storage/device/seat.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { useRoomLink } from './use-ledger.ts'
+import type { Rights } from '#model/records/actor.ts'
 
-export interface ViewerIdentity extends Pick<Seat, 'role' | 'purseIds'> {
+export interface ViewerIdentity extends Rights {
   /** The seat in a shared room. */
   id?: string
   /** The DM is at home: on a device of the campaign's owner, who reads every archived report. */

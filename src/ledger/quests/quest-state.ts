@@ -2,9 +2,9 @@ import { useSyncExternalStore } from 'react'
 import { isRecord } from '#model/base/is-record.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
-import type { Seat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { useSeat } from '../use-ledger.ts'
+import type { Rights } from '#model/records/actor.ts'
 
 /** What a seat remembers of its quests, on this device alone. */
 interface QuestState {
@@ -20,7 +20,7 @@ const nothing: QuestState = Object.freeze({ seen: {} })
 /** By key, what was read or written last: it answers where the browser keeps nothing. */
 const known = new Map<string, { text: string | null; state: QuestState; unsaved?: boolean }>()
 
-export function questStateKey({ role, purseIds }: Pick<Seat, 'role' | 'purseIds'>, campaignId = getActiveCampaignId()) {
+export function questStateKey({ role, purseIds }: Rights, campaignId = getActiveCampaignId()) {
   return ownersKey`velto.quests.v1.${campaignId}.${role}.${purseIds.toSorted().join(',')}`
 }
 

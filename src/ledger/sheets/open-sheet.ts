@@ -5,10 +5,10 @@ import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.
 import { isClash } from '#model/rules/characters/merge-sheet.ts'
 import { sheetLockFault } from '#model/rules/characters/sheet-locks.ts'
 import { writtenInSheet } from '#model/rules/characters/written-in-sheet.ts'
-import type { Seat } from '#storage/device/seat.ts'
 import { hasEdits, type IsLocked, parted, withDraft } from './sheet-draft.ts'
 import type { keepSheet, KeptSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
+import type { Rights } from '#model/records/actor.ts'
 
 type Given = Pick<
   OpenSheet,
@@ -48,16 +48,13 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
   }
 }
 
-export function isEditableFor(
-  { role, purseIds }: Pick<Seat, 'role' | 'purseIds'>,
-  { id, sheetReadOnlyForDm }: Purse,
-): boolean {
+export function isEditableFor({ role, purseIds }: Rights, { id, sheetReadOnlyForDm }: Purse): boolean {
   return role === 'dm' ? !sheetReadOnlyForDm : purseIds.includes(id)
 }
 
 /** Whether the DM has closed to this seat what somebody has changed already. */
 export function isLockedFor(
-  seat: Pick<Seat, 'role' | 'purseIds'>,
+  seat: Rights,
   { purse, sheet }: { purse: Purse; sheet: CharacterSheet },
   { from, to }: Parameters<IsLocked>[0],
 ): boolean {
@@ -66,11 +63,7 @@ export function isLockedFor(
   )
 }
 
-export function maySeatChange(
-  seat: Pick<Seat, 'role' | 'purseIds'>,
-  purse: Purse,
-  field: keyof CharacterSheet,
-): boolean {
+export function maySeatChange(seat: Rights, purse: Purse, field: keyof CharacterSheet): boolean {
   if (!isEditableFor(seat, purse) || field === 'version') return false
   const isAward = field === 'xp' || field === 'milestoneLevel'
   return seat.role === 'dm' || mayEditSheetField(purse, isAward ? 'level' : field)

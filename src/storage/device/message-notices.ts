@@ -3,7 +3,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { showNotice } from '#platform/notices.ts'
 import { isGuestSession } from '../state/guest-session.ts'
-import { readNoticeSeat, readStoredSeat, type Seat } from './seat.ts'
+import { readNoticeSeat, readStoredSeat } from './seat.ts'
+import type { Rights } from '#model/records/actor.ts'
 
 type Followed = Pick<CampaignTable, 'purses' | 'notes'>
 
@@ -62,7 +63,7 @@ function noticeOf({ id, to, from, text }: ChatNote): [title: string, body: strin
 }
 
 /** Whether somebody else wrote it, and to this seat. */
-function concerns({ to, from, purseId, recipientId = '' }: ChatNote, seat: Pick<Seat, 'role' | 'purseIds'>): boolean {
+function concerns({ to, from, purseId, recipientId = '' }: ChatNote, seat: Rights): boolean {
   const isOwnThread = seat.purseIds.includes(purseId)
   if (to === 'player') return seat.role === 'player' && seat.purseIds.includes(recipientId) && !isOwnThread
   if (seat.role === 'dm') return from === 'player'

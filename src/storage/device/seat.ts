@@ -14,6 +14,7 @@ import {
   subscribePlayerPreview,
 } from '../state/preview.ts'
 import { isSameList } from '#model/base/settled.ts'
+import type { Rights } from '#model/records/actor.ts'
 
 /** What this device may do in the open campaign. Without a player's seat, it is the DM's. */
 export interface Seat {
@@ -157,7 +158,7 @@ export function seatFromRoomSeat(seat: Seat, room: { role: string; purseIds: unk
 }
 
 /** The seat as it is kept at this moment: message notices are raised in windows that may not have followed a change. */
-export function readNoticeSeat(): Pick<Seat, 'role' | 'purseIds'> {
+export function readNoticeSeat(): Rights {
   const { role, purseIds } = readSeatOf(getActiveCampaignId())
   return { role, purseIds }
 }
