@@ -89,7 +89,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'End play and keep room online?',
-        body: `Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. The join link ends, too. Resolve pending turns first. You can then leave the room online and return from My account.${editingText}`,
+        body: `Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play, and so does what players did without a connection and haven’t sent yet. The join link ends, too. Resolve pending turns first. You can then leave the room online and return from My account.${editingText}`,
         confirmLabel: 'End play & keep room online',
       },
       (room) => room.endSession(),
@@ -99,7 +99,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'Close room and revoke player access?',
-        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players have their private journal notes again when they play the same character here later, or in a new room: guests on the same device, under the same name. Pending changes must be resolved first.',
+        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players have their private journal notes again when they play the same character here later, or in a new room: guests on the same device, under the same name. Pending changes must be resolved first: what players did without a connection and haven’t sent yet doesn’t reach the campaign any more.',
         confirmLabel: 'Close room & revoke access',
       },
       (room) => room.setRoomMode('local'),

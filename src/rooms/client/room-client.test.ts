@@ -353,7 +353,7 @@ test('what the DM answers in other words on a second device reaches whoever aske
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   await expect.poll(() => toast.getToasts().length).toBe(1)
-  expect(toldOnce()).toEqual([expect.stringMatching(/refused an action.* already declined.* Not before the feast\.$/)])
+  expect(toldOnce()).toEqual([expect.stringMatching(/refused an action.* already declined.* Not before the feast\.$/s)])
   const { conversations = [] } = (await tableOf(dm)).journal.world ?? {}
   expect(conversations[0]?.messages.map(({ text }) => text)).toEqual([
     asked.text,
@@ -401,7 +401,7 @@ test('of what the DM did while away, the room refuses only what others overtook,
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   const title = expect.stringMatching(
-    /^The room refused 2 actions.* The Full Sack was changed elsewhere.* Character sheet change · cleo: .*no longer exists\.$/,
+    /^The room refused 2 actions.* The Full Sack was changed elsewhere.* Character sheet change · cleo: .*no longer exists\.$/s,
   )
   const description = 'Run by two sisters.\n\ncleo\nCurrent HP: 199'
   // The room has all of it a moment before the user is told.

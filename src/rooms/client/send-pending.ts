@@ -209,7 +209,7 @@ export async function tellRefused(command: Command, reason: Error): Promise<void
  */
 function tellTakenBack(refused: readonly RefusedAction[]): void {
   const { told, lines } = takenBack(refused)
-  if (!handBackWritten(refused, `${told} ${lines.join(' ')}`)) handBack(told, lines.join('\n'))
+  if (!handBackWritten(refused, [told, ...lines].join('\n'))) handBack(told, lines.join('\n'))
 }
 
 function handBackWritten(refused: readonly RefusedAction[], why: string): boolean {

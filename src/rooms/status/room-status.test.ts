@@ -3,6 +3,7 @@ import { isRoomFullySynced, roomLabels, type RoomSituation, roomStatusLines, roo
 
 const synced: RoomSituation = {
   joined: true,
+  role: 'player',
   live: true,
   mine: true,
   who: '',

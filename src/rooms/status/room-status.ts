@@ -9,6 +9,7 @@ interface RoomKind {
 /** What they read of this device's seat in it. */
 export interface RoomSituation extends RoomKind {
   joined: boolean
+  role: 'dm' | 'player'
   /** Whether it is this seat's turn. */
   mine: boolean
   who: string
@@ -117,8 +118,13 @@ function isInterrupted({ live, mine, status, error }: RoomSituation): boolean {
   return !live && !mine && !error && status !== 'attention'
 }
 
+/** Whether the room takes nothing from this seat until its DM goes on, whatever waits here. */
+export const isPaused = ({ viewOnly = false, role }: Pick<RoomSituation, 'viewOnly' | 'role'>): boolean =>
+  viewOnly && role === 'player'
+
 /** Whether it can help to send what waits once more. */
-export const canSendAgain = (room: RoomSituation): boolean => !isTurnSaved(room) && !isInterrupted(room)
+export const canSendAgain = (room: RoomSituation): boolean =>
+  !isTurnSaved(room) && !isInterrupted(room) && !isPaused(room)
 
 /** What somebody should know before leaving; empty when the room has everything. */
 export function roomSyncWarning(room: RoomSituation, { online = true }: { online?: boolean } = {}): string {
@@ -129,6 +135,8 @@ export function roomSyncWarning(room: RoomSituation, { online = true }: { online
       ? 'Pending work remains in this document. Reconnect to confirm its server copy.'
       : 'Reconnect to confirm the latest campaign state.'
   if (pending === 0) return ''
+  if (isPaused(room))
+    return 'The session ended before this reached the room. It waits on this device: ask your DM to resume play, and open this page then.'
   if (error || status === 'attention') return 'Pending changes are retained. Retry or inspect them before leaving.'
   if (isInterrupted(room)) return 'Your last turn was not submitted. What you did in it waits for your next turn.'
   if (isTurnSaved(room)) return 'Turn saved to room. Changes are not committed until you submit your turn.'

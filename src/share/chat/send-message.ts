@@ -13,6 +13,7 @@ import {
 } from '#rooms/chat/chat-outbox.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
+import { isPaused } from '#rooms/status/room-status.ts'
 import { isReadingAlong } from '#storage/device/message-notices.ts'
 import { noteDone } from '#storage/device/room/done-at.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -91,9 +92,7 @@ export function resumeSending(): void {
 async function resend(pause: number): Promise<void> {
   const seat = readRoomSeat()
   const waiting = seat ? waitingMessages(seat) : []
-  const { viewOnly, role } = getRoomState()
-  const isPaused = viewOnly && role === 'player'
-  const isAway = isPaused || !getOnlineStatus() || document.visibilityState === 'hidden'
+  const isAway = isPaused(getRoomState()) || !getOnlineStatus() || document.visibilityState === 'hidden'
   if (seat && !isAway) for (const entry of waiting) if (!(await attempt(seat, entry))) break
   nextRound = undefined
   if (waiting.length > 0) resendLater(isAway ? shortestPause : Math.min(longestPause, pause * 2))

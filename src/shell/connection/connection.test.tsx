@@ -167,6 +167,14 @@ test.each<[string, Partial<RoomState>, boolean]>([
   expect(screen.queryByRole('button', { name: 'Retry' }) !== null).toBe(canRetry)
 })
 
+test('what somebody did without a connection waits in sight until the DM resumes play', async () => {
+  publishRoomState({ ...quiet, viewOnly: true, pending: 2, status: 'pending' })
+  await openPage('/party')
+  await screen.findByRole('button', { name: '2 unsynced changes' })
+  expect(screen.getByRole('complementary').textContent).toContain('ask your DM to resume play')
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
+})
+
 test.each<[string, Partial<RoomState>, string]>([
   ['everybody may act', {}, ''],
   ['somebody else has the turn', { live: false, mine: false, who: 'Jo' }, 'Waiting for Jo'],

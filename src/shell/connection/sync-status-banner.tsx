@@ -75,7 +75,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
       aria-label="Sync status"
     >
       {collapseHealthy && joined && (
-        <DockLine text={room.viewOnly && isOnline ? play : [turn, saved].filter(Boolean).join(' · ')} />
+        <DockLine text={room.viewOnly && isOnline && !isStuck ? play : [turn, saved].filter(Boolean).join(' · ')} />
       )}
       {compact && joined && !isOnline && <p>{offlineText()}</p>}
       {recoveries.map((copy) => (

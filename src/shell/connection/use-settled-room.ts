@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useIsOnline } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
+import { isPaused } from '#rooms/status/room-status.ts'
 import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
 
 /** How long something may be on its way before it needs a word. */
@@ -15,7 +16,8 @@ export function useSettledRoom(): RoomState {
   const room = useRoomState()
   const isOnline = useIsOnline()
   const { joined, lastSync, status, pending, staged, error } = room
-  const isUnderWay = joined && isOnline && !error && (lastSync === 0 || status === 'saving' || pending > staged)
+  const isSending = joined && isOnline && !error && !isPaused(room)
+  const isUnderWay = isSending && (lastSync === 0 || status === 'saving' || pending > staged)
   const isLate = useTakesLong(isUnderWay, patience)
   const [settled, setSettled] = useState(getDefaultRoomState)
   // What went wrong before is no longer so: it is on its way again.
