@@ -111,7 +111,7 @@ export function assertNotDone(
     const mayHaveNoLine = actor.role === 'dm' || now < arrivedAt
     if (!mayHaveNoLine || ledger.filter(({ at }) => at > latest.at).length >= newestLines) return
   }
-  const told = 'Somebody else has just done the same. Look at it, and press again if it is meant twice.'
+  const told = 'Somebody else has just done the same. Look at it, and do it again if it is meant twice.'
   assertTerms({ [told]: [latest.id, seen] })
 }
 

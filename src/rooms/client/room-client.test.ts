@@ -401,7 +401,7 @@ test('of what the DM did while away, the room refuses only what others overtook,
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   const title = expect.stringMatching(
-    /^The room refused 2 actions.* The Full Sack was changed elsewhere.* Character sheet change · cleo: .*no longer exists\.$/s,
+    /^The room refused 2 actions.* The Full Sack was changed elsewhere.*Character sheet change · cleo: .*no longer exists\.$/s,
   )
   const description = 'Run by two sisters.\n\ncleo\nCurrent HP: 199'
   // The room has all of it a moment before the user is told.
@@ -477,7 +477,7 @@ test('of a sheet that was changed while away, only what the DM has locked meanwh
   await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
   await expect.poll(() => toast.getToasts().length).toBe(1)
   const title =
-    'The DM has locked a part of ana’s sheet. It stays as it was, and everything else you changed is kept. You had:'
+    'The DM has locked a part of ana’s sheet. It stays as it was, and everything else you changed is kept. Ask them to allow character editing, then enter again what you had:'
   const description = 'ana\nArmor class: 17\nKnown spells: Light (level 1, prepared, roll formula 1d6)'
   expect(toast.getToasts()).toMatchObject([{ title, description }])
   toast.dismiss()

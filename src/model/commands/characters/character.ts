@@ -43,7 +43,8 @@ export const character = defineCommand({
     const why = isLocked
       ? `The DM has locked a part of ${before.name}’s sheet. It stays as it was,`
       : `${withoutElsewhere(fault)} Theirs stands,`
-    const told = `${why} and everything else you changed is kept.${left && ' You had:'}`
+    const had = isLocked ? ' Ask them to allow character editing, then enter again what you had:' : ' You had:'
+    const told = `${why} and everything else you changed is kept.${left && had}`
     const yielded = isLocked ? { leavesLocked: true as const } : { prefer: 'theirs' as const }
     return { command: { ...command, ...yielded }, told, left: left || before.name }
   },
