@@ -54,6 +54,8 @@ export const estateSupplier = defineEstateCommand({
 /** The DM buys something for a property that arrives days later. */
 export const estateDelivery = defineEstateCommand({
   kind: 'estate-delivery',
+  // No player may in the end, but each reads first what to do instead.
+  forPlayers: true,
   ringsCoins: true,
   schema: z.object({
     propertyId: id,
@@ -73,9 +75,15 @@ export const estateDelivery = defineEstateCommand({
     return latestOf(ledger, (paid) => paid.id !== commandId && paid.purseId === purseId && paid.summary === text)
   },
   run(work, { id: commandId, kind: _, ...order }) {
-    usableProperty(work, order.propertyId)
+    const { context } = work
+    const property = usableProperty(work, order.propertyId)
     assertOwnAccount(work, order.purseId)
-    assertDeliveryPriceShown(work.context, order)
+    must(
+      context.actor.role === 'dm' || isAtProperty(context.before, property, undefined, context.actor),
+      'Place delivery orders at the property, or send a pre-approved supply order to its manager by post.',
+    )
+    assertMayRule(work)
+    assertDeliveryPriceShown(context, order)
     purchaseDelivery(work, order, commandId)
   },
 })

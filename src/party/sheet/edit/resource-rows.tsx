@@ -97,7 +97,12 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
           Add resource
         </Button>
       )}
-      <p className="small hint">Hit dice, conditions and custom rules are managed manually.</p>
+      <p className="small hint">
+        {/* Where nothing else waits, a rest saves itself. */}
+        {open.isDirty
+          ? 'Hit dice, conditions and custom rules are managed manually. Save after resting.'
+          : 'Hit dice, conditions and custom rules are managed manually.'}
+      </p>
     </>
   )
 }
