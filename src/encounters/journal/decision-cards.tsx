@@ -11,7 +11,7 @@ import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { decidePayment } from './decide-payment.ts'
 
 /** What was denied moved no money: there is nothing to look at. */
-const recordAt = ({ decided }: ReviewCardProps, href: string) => (decided?.outcome === 'denied' ? undefined : href)
+const recordLabel = ({ decided }: ReviewCardProps, label: string) => (decided?.outcome === 'denied' ? undefined : label)
 
 /** Money that a player wants to spend. */
 export function PaymentDecisionCard(props: ReviewCardProps) {
@@ -24,7 +24,7 @@ export function PaymentDecisionCard(props: ReviewCardProps) {
       denyLabel="Deny"
       onApprove={() => decidePayment(id, 'approved')}
       onDeny={() => decidePayment(id, 'denied')}
-      receiptHref={recordAt(props, '/features/reports')}
+      receiptLabel={recordLabel(props, 'View receipt')}
     />
   )
 }
@@ -46,8 +46,7 @@ export function LoanDecisionCard(props: ReviewCardProps) {
       denyLabel="Deny"
       onApprove={() => decide('approved')}
       onDeny={() => decide('denied')}
-      receiptHref={recordAt(props, '/features/bank')}
-      receiptLabel="View loan record"
+      receiptLabel={recordLabel(props, 'View loan record')}
     >
       {bank && bank.rateBps > 0 && (
         <p className="small hint">

@@ -3,7 +3,6 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
-import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Whereabouts } from '../ships/whereabouts.tsx'
@@ -28,7 +27,6 @@ export function BoardingReview(props: ReviewCardProps) {
       denyLabel={`Deny ${action}`}
       onApprove={() => decide(true)}
       onDeny={() => decide(false)}
-      receiptHref={reviewLink(props.row)}
       receiptLabel="View ship"
     >
       {ship && <Whereabouts holding={ship} name={props.row.who} purseId={purseId} />}

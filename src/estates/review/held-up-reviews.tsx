@@ -12,7 +12,6 @@ import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { spendsMoney } from '../letters/order-text.ts'
 import { OrderWords } from '../letters/order-words.tsx'
@@ -25,22 +24,22 @@ import { useChecks } from './use-checks.tsx'
 
 /** Goods that nobody could take in: they come again, or the DM gives them to their owner. */
 export function DeliveryReview(props: ReviewCardProps) {
-  const settle = useSettle()
+  const { command } = useLedgerActions()
   const shipment = useLedgerValue(({ journal }) =>
     findById(readPropertyOperations(journal.propertyOperations).shipments, props.row.id),
   )
   if (!shipment) return null
   const { id: shipmentId, message } = shipment
   const end = (action: 'retry' | 'return') => () =>
-    settle({ kind: 'estate-shipment', shipmentId, action, override: action === 'return' })
+    command({ kind: 'estate-shipment', shipmentId, action, override: action === 'return' })
   return (
     <ReviewDecisionCard
       {...props}
       label="Delivery"
+      endsAs="resolved"
       approveLabel="Retry delivery"
       onApprove={end('retry')}
       otherAnswers={[{ label: 'Retrieve goods', onAnswer: end('return') }]}
-      receiptHref={reviewLink(props.row)}
       receiptLabel="View deliveries"
     >
       <p>{withRemedy(message)}</p>
@@ -50,7 +49,7 @@ export function DeliveryReview(props: ReviewCardProps) {
 
 /** What a manager was to do again and again, and couldn't. */
 export function OrderReview(props: ReviewCardProps) {
-  const settle = useSettle()
+  const { command } = useLedgerActions()
   const shown = useOrderNames()
   const order = shown && findById(shown.operations.standingOrders, props.row.id)
   const [cap, setCap] = useState<number>()
@@ -58,15 +57,15 @@ export function OrderReview(props: ReviewCardProps) {
   const budgetCopper = cap ?? order.budgetCopper
   const resumed = { ...resumedOrder(shown.operations, order), budgetCopper }
   const end = (active: boolean) => () =>
-    settle({ kind: 'estate-order', before: order, order: active ? resumed : { ...order, budgetCopper, active } })
+    command({ kind: 'estate-order', before: order, order: active ? resumed : { ...order, budgetCopper, active } })
   return (
     <ReviewDecisionCard
       {...props}
       label="Standing order"
+      endsAs="resolved"
       approveLabel="Resume order"
       onApprove={end(true)}
       otherAnswers={[{ label: 'Leave it paused', onAnswer: end(false) }]}
-      receiptHref={reviewLink(props.row)}
       receiptLabel="View orders"
     >
       <OrderWords of={resumed} names={shown} />
@@ -82,7 +81,7 @@ export function OrderReview(props: ReviewCardProps) {
 
 /** An order that came to nothing. Whoever wrote it writes another one. */
 export function LetterReview(props: ReviewCardProps) {
-  const settle = useSettle()
+  const { command } = useLedgerActions()
   const names = useOrderNames()
   const letter = names && findById(names.operations.letters, props.row.id)
   if (!letter) return null
@@ -90,9 +89,9 @@ export function LetterReview(props: ReviewCardProps) {
     <ReviewDecisionCard
       {...props}
       label="Letter"
+      endsAs="resolved"
       approveLabel="Close letter"
-      onApprove={() => settle({ kind: 'estate-letter-cancel', letterId: letter.id })}
-      receiptHref={reviewLink(props.row)}
+      onApprove={() => command({ kind: 'estate-letter-cancel', letterId: letter.id })}
       receiptLabel="View letters"
     >
       <OrderWords of={letter} names={names} />
@@ -103,22 +102,22 @@ export function LetterReview(props: ReviewCardProps) {
 
 /** Work that can't go on. It is tried again every day, unless the DM pauses it. */
 export function HeldWorkReview(props: ReviewCardProps) {
-  const settle = useSettle()
+  const { command } = useLedgerActions()
   const job = useLedgerValue(({ journal }) =>
     findById(readPropertyOperations(journal.propertyOperations).jobs, props.row.id),
   )
   const { checks, approvedChecks } = useChecks(job)
   if (!job) return null
   const goOn = (decided: Partial<PropertyJob>) => () =>
-    settle({ kind: 'estate-job', before: job, job: { ...job, ...decided } })
+    command({ kind: 'estate-job', before: job, job: { ...job, ...decided } })
   return (
     <ReviewDecisionCard
       {...props}
       label="Work"
+      endsAs="resolved"
       approveLabel="Resume work"
       onApprove={goOn({ status: 'active', approvedChecks })}
       otherAnswers={[{ label: 'Leave it paused', onAnswer: goOn({ status: 'paused' }) }]}
-      receiptHref={reviewLink(props.row)}
       receiptLabel="View work"
     >
       <div className="grid gap-2">
@@ -132,7 +131,7 @@ export function HeldWorkReview(props: ReviewCardProps) {
 
 /** What a property owes, and why its tenant pays nothing. */
 export function DuesReview(props: ReviewCardProps) {
-  const settle = useSettle()
+  const { command } = useLedgerActions()
   const { propertyId = '' } = props.row
   const shown = useLedgerValue(({ holdings, journal }) => ({
     holding: findById(holdings, propertyId),
@@ -143,16 +142,10 @@ export function DuesReview(props: ReviewCardProps) {
   const { holding, vessel, rental } = shown
   const pause = rental?.active && {
     approveLabel: 'Pause the tenancy',
-    onApprove: () => settle({ kind: 'estate-rent', before: rental, rental: { ...rental, active: false } }),
+    onApprove: () => command({ kind: 'estate-rent', before: rental, rental: { ...rental, active: false } }),
   }
   return (
-    <ReviewDecisionCard
-      {...props}
-      {...pause}
-      label="Upkeep"
-      receiptHref={reviewLink(props.row)}
-      receiptLabel="View property"
-    >
+    <ReviewDecisionCard {...props} {...pause} label="Upkeep" endsAs="resolved" receiptLabel="View property">
       <div className="grid justify-items-start gap-2">
         <PropertyArrears propertyId={propertyId} />
         {holding && vessel && vessel.arrearsCopper > 0 && <ShipArrearsForm holding={holding} vessel={vessel} />}
@@ -172,7 +165,7 @@ export function SetupReview(props: ReviewCardProps) {
     }
   })
   return (
-    <ReviewDecisionCard {...props} label="Property" receiptHref={reviewLink(props.row)} receiptLabel="View property">
+    <ReviewDecisionCard {...props} label="Property" receiptLabel="View property">
       {shown?.need && <PropertySetupPrompt need={shown.need} state={shown.state} />}
     </ReviewDecisionCard>
   )
@@ -188,10 +181,4 @@ function useOrderNames() {
     economy: readTradeEconomy(journal.tradeEconomy),
     stock,
   }))
-}
-
-/** Neither answer is a yes or a no to anybody. */
-function useSettle() {
-  const { command } = useLedgerActions()
-  return async (sent: DeviceCommand) => ({ ...(await command(sent)), ended: 'resolved' as const })
 }

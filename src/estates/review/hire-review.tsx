@@ -33,7 +33,6 @@ export function HireReview({ row: { copper: _, ...row }, ...props }: ReviewCardP
       denyLabel="Deny hire"
       onApprove={() => decide('active')}
       onDeny={() => decide('denied')}
-      receiptHref={link}
       receiptLabel="View staff"
     >
       {authority && <p>{authority}</p>}

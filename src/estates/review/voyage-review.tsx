@@ -8,7 +8,6 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { remedied, withRemedy } from '#model/rules/estates/remedies.ts'
 import { voyageObstacle } from '#model/rules/fleet/voyage-readiness.ts'
-import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { useVoyageTerms } from '../ships/voyages/voyage-terms.tsx'
@@ -37,7 +36,6 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
       denyLabel="Deny voyage"
       onApprove={() => decide({ ...planned, status: 'active' })}
       onDeny={() => decide({ ...voyage, status: 'denied' })}
-      receiptHref={reviewLink(row)}
       receiptLabel="View ship"
     >
       <p>Budget {formatCopper(budgetCopper)}.</p>
@@ -69,19 +67,14 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
     return vessel && voyageObstacle(table, vessel, planned)
   })
   const next = obstacle && (nextAfter.get(obstacle) ?? ' The voyage then goes on by itself.')
-  const resume = async () => ({
-    ...(await command({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: 'active' } })),
-    ended: 'resolved' as const,
-  })
-  const link = reviewLink(props.row)
   return (
     <ReviewDecisionCard
       {...props}
       label="Ships"
       approveLabel="Resume voyage"
-      onApprove={resume}
+      endsAs="resolved"
+      onApprove={() => command({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: 'active' } })}
       {...(obstacle && { approveBlocked: withRemedy(obstacle) + next })}
-      receiptHref={link}
       receiptLabel="View ship"
     >
       <div className="grid gap-2">

@@ -4,7 +4,6 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
-import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -38,7 +37,6 @@ export function WithdrawalReview(props: ReviewCardProps) {
       onDeny={(reason) => decide('denied', reason)}
       denyReason="optional"
       denyReasonLabel="Withdrawal decision reason (optional)"
-      receiptHref={reviewLink(props.row)}
       receiptLabel="View storage"
     >
       <GoodsInTruth sides={[{ items: [request] }]} />

@@ -11,7 +11,6 @@ import { jobQuote } from '#model/rules/estates/job-quote.ts'
 import { standstill } from '#model/rules/estates/operating-readiness.ts'
 import { materialsRemedy } from '#model/rules/estates/remedies.ts'
 import { storedMaterial } from '#model/rules/estates/stage-materials.ts'
-import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { movement } from '#model/rules/review/review-rule.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -42,7 +41,6 @@ export function WorkReview(props: ReviewCardProps) {
       denyLabel="Deny work"
       onApprove={() => decide('active')}
       onDeny={() => decide('denied')}
-      receiptHref={reviewLink(props.row)}
       receiptLabel="View property"
     >
       <ul className="lines small work-terms">

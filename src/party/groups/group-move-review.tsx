@@ -37,7 +37,6 @@ export function GroupMoveReview(props: ReviewCardProps) {
         <CheckboxRow label="Show the reason to the player" checked={showToPlayer} onChange={setShowToPlayer} />
       }
       onDeny={(text) => command(answerTo(request.id, { ...review, approve: false, reason: { text, showToPlayer } }))}
-      receiptHref="/party?section=characters"
       receiptLabel="View groups"
     >
       {request.message && <p>“{request.message}”</p>}

@@ -51,7 +51,6 @@ export function PartySplitReview(props: ReviewCardProps) {
       onApprove={() => answer('approve')}
       denyLabel={isVote ? 'Reject' : 'Deny'}
       onDeny={() => answer(isVote ? 'reject' : 'decline')}
-      receiptHref="/party?section=characters"
       receiptLabel="View groups"
     />
   )

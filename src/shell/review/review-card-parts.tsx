@@ -1,6 +1,7 @@
 import { Check, CircleAlert, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { Worth } from '#ui/money/worth.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -43,13 +44,13 @@ interface DecidedLineProps {
   label: string
   what: ReactNode
   decided: ReviewDecision
+  receiptLabel?: string | undefined
   receiptHref?: string | undefined
-  receiptLabel?: string
 }
 
 /** What is left of a request once it is decided. */
 export function DecidedLine(props: DecidedLineProps) {
-  const { row, label, what, decided, receiptHref, receiptLabel = 'View receipt' } = props
+  const { row, label, what, decided, receiptLabel, receiptHref = reviewLink(row) } = props
   const { outcome, status, isTold } = decided
   const Sign = outcome === 'denied' || outcome === 'cancelled' ? X : Check
   return (
@@ -67,7 +68,7 @@ export function DecidedLine(props: DecidedLineProps) {
           </span>
         </span>
       </p>
-      {receiptHref && (
+      {receiptLabel && receiptHref && (
         <AppLink href={receiptHref} className="link">
           {receiptLabel}
         </AppLink>

@@ -33,6 +33,8 @@ interface ReviewDecisionCardProps extends ReviewCardProps {
   label: string
   /** Says what is asked where the row's own words aren't enough. */
   what?: ReactNode
+  /** What its answers come to, where none is a yes or a no to anybody. */
+  endsAs?: ReviewOutcome
   approveLabel?: string
   denyLabel?: string
   onApprove?: () => Recorded
@@ -50,8 +52,10 @@ interface ReviewDecisionCardProps extends ReviewCardProps {
   denyBlocked?: boolean
   /** Answers that are neither yes nor no. */
   otherAnswers?: readonly { label: string; onAnswer: () => Recorded }[]
-  receiptHref?: string | undefined
-  receiptLabel?: string
+  /** Names the way to what came of it, where there is something to look at. */
+  receiptLabel?: string | undefined
+  /** Where that is, if not where such requests live. */
+  receiptHref?: string
   /** Stands between the request and its buttons. */
   children?: ReactNode
   /** What the DM writes to it there (`useDraft`). */
@@ -65,7 +69,7 @@ const notRecorded = 'Not recorded. Nothing changed'
 
 /** One request, with what the DM can answer; once decided, a line that tells the answer. */
 export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
-  const { row, label, decided, onDecided, savedReasons, children, edit, keepBody, id } = props
+  const { row, label, decided, onDecided, savedReasons, children, edit, keepBody, id, endsAs } = props
   const { what = (decided && row.about) ?? row.what } = props
   const {
     approveLabel = 'Approve',
@@ -105,7 +109,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       if (outcome === 'denied' && reason.trim()) savedReasons.remember(reason.trim())
       setDenying(false)
       const recorded: Partial<RecordedDecision> = typeof result === 'object' ? result : {}
-      const { ended = outcome, isTold = false, status } = recorded
+      const { ended = endsAs ?? outcome, isTold = false, status } = recorded
       // The pressed button is gone: without a next card, the focus stays with this one, and its name says the answer.
       onDecided({ ...recorded, outcome: ended, isTold: isTold || (!next && status !== 'pending') })
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))

@@ -1,5 +1,4 @@
 import { type CSSProperties, Suspense, useContext, useState } from 'react'
-import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { type ReviewRequest, reviewTypeLabel } from '#model/rules/review/review-request.ts'
 import { InHandContext, type ReviewCardProps, ReviewCardContext, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
@@ -62,7 +61,7 @@ function PlainReviewCard({ row, ...rest }: ReviewCardProps) {
       {...rest}
       row={row}
       label={reviewTypeLabel(row.type).replace(/s$/, '')}
-      receiptHref={reviewLink(row)}
+      receiptLabel="View receipt"
     />
   )
 }

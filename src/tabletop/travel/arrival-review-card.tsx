@@ -2,7 +2,6 @@ import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
-import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -23,8 +22,8 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
       {...props}
       label="Arrival"
       approveLabel={hasPlace ? moveLabel : 'Stop the journey here'}
-      onApprove={async () => ({ ...(await (hasPlace ? moveIn : stop)()), ended: 'resolved' })}
-      receiptHref={reviewLink(props.row)}
+      endsAs="resolved"
+      onApprove={hasPlace ? moveIn : stop}
       receiptLabel="Open Maps"
     >
       <div className="journey-request">{terms}</div>

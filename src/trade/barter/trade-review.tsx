@@ -33,7 +33,6 @@ export function TradeReview(props: ReviewCardProps) {
       onApprove={() => decide('accepted')}
       denyLabel="Decline offer"
       onDeny={() => decide('declined')}
-      receiptHref="/features/trading"
       receiptLabel="Open Trading & Barter"
     >
       <GoodsInTruth sides={[own, other]} />

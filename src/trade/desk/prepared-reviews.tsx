@@ -45,7 +45,6 @@ export function PausedScheduleReview(props: ReviewCardProps) {
       label="Schedule"
       approveLabel="Pause this schedule"
       onApprove={() => command({ kind: 'finance-rule', rule: { ...before, active: false }, before })}
-      receiptHref={reviewLink(props.row)}
       receiptLabel="Edit schedule"
     >
       <p className="small hint">
@@ -73,7 +72,8 @@ function PreparedCard({ cancel, href, children, ...props }: PreparedCardProps) {
       label="Downtime"
       reviewHref={href ?? reviewLink(props.row) ?? ''}
       denyLabel="Cancel"
-      onDeny={async () => ({ ...(await command(cancel)), ended: 'cancelled' })}
+      endsAs="cancelled"
+      onDeny={() => command(cancel)}
     >
       <p className="small hint">{children}</p>
     </ReviewDecisionCard>

@@ -103,7 +103,6 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
           {status === 'confirm' && <small>{result}</small>}
         </>
       }
-      receiptHref="/features/trading"
       receiptLabel="Open Trading & Barter"
     >
       <div className="grid gap-3" data-every-tap>

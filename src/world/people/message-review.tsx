@@ -43,20 +43,20 @@ function Card({ table, thread, npc, ...props }: CardProps) {
   const { id, who } = props.row
   const messages = unanswered(thread)
   const canAnswer = hasLetter(thread) || npcPresentForGroups(npc, table, purseStandpoints(table, purseId))
-  const done = async (outcome: ReturnType<typeof command>) => ({ ...(await outcome), ended: 'resolved' as const })
   return (
     <ReviewDecisionCard
       {...props}
       edit={edit}
       label="Message"
+      endsAs="resolved"
       approveLabel="Send NPC response"
       {...(!text.trim() && { approveBlocked: canAnswer ? `Write what ${npc.name} says.` : '' })}
       {...(canAnswer && {
-        onApprove: () => done(command(answerTo(id, { kind: 'npc-message', npcId, purseId, asNpc: true, text }))),
+        onApprove: () => command(answerTo(id, { kind: 'npc-message', npcId, purseId, asNpc: true, text })),
       })}
       denyLabel="No answer needed"
       onDeny={() =>
-        done(command(answerTo(id, { kind: 'npc-message-heard', npcId, purseId, messageId: messages.at(-1)?.id ?? id })))
+        command(answerTo(id, { kind: 'npc-message-heard', npcId, purseId, messageId: messages.at(-1)?.id ?? id }))
       }
       receiptHref={threadHref(thread)}
       receiptLabel="Open the conversation"
