@@ -8,6 +8,7 @@ import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { LedgerCoverage } from '#shell/history/ledger-coverage.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { isFromEarlier, sessionInfo } from '#shell/session/session-info.ts'
@@ -17,12 +18,6 @@ import { GreatWorth, Worth } from '#ui/money/worth.tsx'
 import { InformationStrip } from './information-strip.tsx'
 import { ActivityPanel, DeviceRollsPanel, RoomRollsPanel } from './log-panels.tsx'
 import { PartyPanel, partyCharacterIds } from './party-panel.tsx'
-
-/** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazyPart(
-  async () => (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
-  Nothing,
-)
 
 const GlobalMarketPanel = lazyPart(
   async () => (await import('./global-market-panel.tsx')).GlobalMarketPanel,
@@ -126,7 +121,6 @@ function AllWealth() {
 
 /** What came in and went out this evening. */
 function SessionFlow() {
-  const { joined } = useRoomLink()
   const totals = useLedgerValue(runningSessionTotals)
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   if (!totals) return <p className="small">Start a play session to chart received and spent coins.</p>
@@ -138,7 +132,7 @@ function SessionFlow() {
       <Flow label="Received" copper={received} scale={scale} />
       <Flow label="Spent" copper={spent} scale={scale} isOut />
       <p className="small hint">Coins that characters gave each other are left out.</p>
-      {joined && <LedgerCoverageNote since={session.startedAt} ledger={ledger} />}
+      <LedgerCoverage since={session.startedAt} ledger={ledger} />
     </>
   )
 }

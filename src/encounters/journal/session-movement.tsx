@@ -1,19 +1,12 @@
-import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { PeriodTotals } from '#model/rules/journal/period-totals.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
 import { UnreadSession } from '#shell/history/archived-session-loader.tsx'
-import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
+import { LedgerCoverage } from '#shell/history/ledger-coverage.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import './play-sessions.css'
-
-/** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazyPart(
-  async () => (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
-  Nothing,
-)
 
 /** Over the figures of all evenings, where there is room for columns. */
 export function MovementHeads() {
@@ -43,13 +36,12 @@ interface SessionMovementProps {
 
 /** What an evening brought and cost, or why nobody can tell. */
 export function SessionMovement({ session, ledger, reading }: SessionMovementProps) {
-  const { joined } = useRoomLink()
   if (!reading) return <p className="small hint">Reading the session’s records…</p>
   if (!reading.available) return <UnreadSession session={session} reading={reading} />
   return (
     <div>
       <Totals {...reading.summary} />
-      {joined && session.endedAt === undefined && <LedgerCoverageNote since={session.startedAt} ledger={ledger} />}
+      {session.endedAt === undefined && <LedgerCoverage since={session.startedAt} ledger={ledger} />}
     </div>
   )
 }

@@ -9,7 +9,7 @@ import { nothingRecordedText, recapEntryId, recapText, recapTitle } from '#model
 import { buildRecapSafely, buildSessionRecap, type SessionRecap } from '#model/view/recap/session-recap.ts'
 import { useArchivedReport, useLinesSince, useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { reportCommand } from '#ledger/run.ts'
-import { useLedgerValue, useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { loadArchivedReport } from '#rooms/history/load-history.ts'
@@ -20,19 +20,13 @@ import { Form } from '#ui/controls/form.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDraft } from '../drafts/use-draft.ts'
 import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
+import { LedgerCoverage } from '../history/ledger-coverage.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { journalEntryHref } from '../links/journal-anchors.ts'
 import './session.css'
-
-/** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazyPart(
-  async () => (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
-  Nothing,
-)
 
 /** What the DM wrote in place of the computed draft. */
 interface Edited {
@@ -107,7 +101,6 @@ function OnlineSession({ id, name }: Pick<CampaignReport, 'id' | 'name'>) {
 function LiveRecap(props: RecapProps) {
   const table = useTable()
   const viewer = useViewerIdentity(useSeat())
-  const { joined } = useRoomLink()
   const moved = useSessionSummary(props.session)
   const built = useMemo(() => {
     const { id = '', role, purseIds, ...options } = viewer
@@ -120,7 +113,7 @@ function LiveRecap(props: RecapProps) {
   const { startedAt, endedAt } = props.session
   return (
     <>
-      {joined && endedAt === undefined && <LedgerCoverageNote since={startedAt} ledger={table.ledger} />}
+      {endedAt === undefined && <LedgerCoverage since={startedAt} ledger={table.ledger} />}
       <Recap {...props} source={built.source} none={moved?.available === false ? moved.error : undefined} />
     </>
   )

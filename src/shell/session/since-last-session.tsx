@@ -1,28 +1,21 @@
 import { type ReactNode, useId } from 'react'
-import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { LedgerCoverage } from '../history/ledger-coverage.tsx'
 import { ArrowLink } from '../links/arrow-link.tsx'
 import { useReviewCount } from '../review/use-review-count.ts'
 import { RecapButton } from './recap-button.tsx'
 import { sessionDigest, type SessionDigest } from './session-digest.ts'
-
-/** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazyPart(
-  async () => (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
-  Nothing,
-)
 
 /** What happened since the party last played; nothing before a first session has ended. */
 export function SinceLastSession({ onNavigate, onRecap }: { onNavigate?: () => void; onRecap?: () => void }) {
   const digest = useLedgerValue(sessionDigest)
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   const reports = useLedgerValue((table) => table.journal.reports) ?? []
-  const { joined } = useRoomLink()
   const titleId = useId()
   if (!digest) return null
   const { last, since } = digest
@@ -35,7 +28,7 @@ export function SinceLastSession({ onNavigate, onRecap }: { onNavigate?: () => v
         Since {since > last.endedAt ? 'play' : last.name} ended · {formatMoment(since)}
       </p>
       <SessionDigestLines digest={digest} onNavigate={onNavigate} />
-      {joined && <LedgerCoverageNote since={since} ledger={ledger} />}
+      <LedgerCoverage since={since} ledger={ledger} />
       {/* Many an evening begins with it. */}
       <div className="mt-3">
         <RecapButton session={last} archived={findById(reports, last.id)} isNamed onOpen={onRecap} />
