@@ -14,12 +14,7 @@ import {
   sortReviewQueue,
   waitingReviews,
 } from '#model/rules/review/review-queue.ts'
-import {
-  type ReviewRequest,
-  type ReviewType,
-  reviewTypeLabel,
-  reviewTypes,
-} from '#model/rules/review/review-request.ts'
+import { type ReviewType, reviewTypeLabel, reviewTypes } from '#model/rules/review/review-request.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { matcher } from '#model/base/search.ts'
@@ -60,8 +55,6 @@ const everything = { type: 'all' }
 /** More than these take a search to find one. */
 const searchThreshold = 5
 
-const keyOf = ({ key }: ReviewRequest) => key
-
 /** Everything that waits for the DM, to be decided in one place. */
 export function ReviewInbox() {
   const table = useTable()
@@ -87,7 +80,7 @@ function Inbox({ table }: { table: CampaignTable }) {
     () => (joined && waitingImports > 0 ? buildReviewQueue(table, waitingImports) : waitingReviews(table)),
     [table, joined, waitingImports],
   )
-  const { rows, mark } = useReviewRows(queue, keyOf, (row) => decidedOutcome(table, row))
+  const { rows, mark } = useReviewRows(queue, (request) => decidedOutcome(table, request))
   const savedReasons = useDenyReasons()
   const list = useRef<HTMLElement>(null)
   const [query, setQuery] = useState('')
@@ -229,7 +222,7 @@ function Inbox({ table }: { table: CampaignTable }) {
   )
 }
 
-function sortRows(rows: readonly ReviewRow<ReviewRequest>[]): ReviewRow<ReviewRequest>[] {
+function sortRows(rows: readonly ReviewRow[]): ReviewRow[] {
   return sortReviewQueue(rows.map((row) => ({ row, at: row.item.at }))).map(({ row }) => row)
 }
 

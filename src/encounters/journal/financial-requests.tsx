@@ -3,14 +3,12 @@ import { type ReactNode, useId, useState } from 'react'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
-import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { GroupMoves } from '#party/groups/group-moves.tsx'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
-import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
-import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { useReviews } from '#shell/review/use-reviews.ts'
 import { JourneyRequests } from '#tabletop/travel/journey-requests.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -55,15 +53,9 @@ function WaitingRequests({ table, children }: RequestsProps) {
   const seat = useSeat()
   const all = requestsIn(table, () => true)
   const pending = all.filter(({ status }) => status === 'pending').length
-  const savedReasons = useDenyReasons()
-  const { rows, mark } = useReviewRows(
-    waitingReviews(table),
-    ({ key }) => key,
-    (row) => decidedOutcome(table, row),
-  )
   // What is decided here stays until the screen is left.
-  const waiting = rows.filter(({ key }) => all.some((request) => request.key === key))
-  const above = waiting.map(({ key }) => key)
+  const reviews = useReviews(table, ({ key }) => all.some((request) => request.key === key))
+  const above = reviews.rows.map(({ key }) => key)
   const linked = useLinkedRequest(all)
   useAddressed(linked && loanRequestAnchorId(linked.id))
   useAddressed(inboxId)
@@ -93,7 +85,7 @@ function WaitingRequests({ table, children }: RequestsProps) {
           <JourneyRequests table={table} seat={seat} />
           <GroupMoves table={table} />
           {children}
-          {waiting.length > 0 && <ReviewList rows={waiting} mark={mark} savedReasons={savedReasons} />}
+          {above.length > 0 && <ReviewList {...reviews} />}
           {pending === 0 && <p className="hint py-2">No payments or loans need approval.</p>}
         </div>
       </RowsWithSheet>

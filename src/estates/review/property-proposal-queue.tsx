@@ -1,17 +1,13 @@
-import { useMemo } from 'react'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { heldUpKinds } from '#model/rules/review/held-up.ts'
-import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
-import type { ReviewKind, ReviewRequest } from '#model/rules/review/review-request.ts'
+import { waitingReviews } from '#model/rules/review/review-queue.ts'
+import type { ReviewKind } from '#model/rules/review/review-request.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
-import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
-import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { useReviews } from '#shell/review/use-reviews.ts'
 
 /** What waits for the DM at properties, in the order in which it is shown. */
 const kinds: readonly ReviewKind[] = ['boarding', 'voyage', 'withdrawal', 'job', 'hire', ...heldUpKinds]
-
-const keyOf = ({ key }: ReviewRequest) => key
 
 /** Everything that players ask for at the campaign's properties, for the DM to decide. */
 export function PropertyProposalQueue() {
@@ -21,18 +17,18 @@ export function PropertyProposalQueue() {
 }
 
 function Proposals({ table }: { table: CampaignTable }) {
-  const queue = waitingReviews(table)
-  const waiting = useMemo(() => queue.filter(({ kind }) => kinds.includes(kind)), [queue])
-  const { rows, mark } = useReviewRows(waiting, keyOf, (row) => decidedOutcome(table, row))
-  const savedReasons = useDenyReasons()
+  const isProposal = ({ kind }: { kind: ReviewKind }) => kinds.includes(kind)
+  const { rows, ...answers } = useReviews(table, isProposal)
   const ordered = rows.toSorted((a, b) => kinds.indexOf(a.item.kind) - kinds.indexOf(b.item.kind))
   return (
     <section className="grid gap-3" aria-labelledby="property-proposals">
       <h2 className="heading" id="property-proposals">
         Property proposals
       </h2>
-      {waiting.length === 0 && <p className="hint">No property work, hires or withdrawals awaiting review.</p>}
-      {rows.length > 0 && <ReviewList rows={ordered} mark={mark} savedReasons={savedReasons} />}
+      {!waitingReviews(table).some(isProposal) && (
+        <p className="hint">No property work, hires or withdrawals awaiting review.</p>
+      )}
+      {rows.length > 0 && <ReviewList rows={ordered} {...answers} />}
     </section>
   )
 }

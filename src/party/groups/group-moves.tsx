@@ -3,10 +3,8 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'
-import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
-import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
-import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { useReviews } from '#shell/review/use-reviews.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GroupBadge } from './group-marks.tsx'
@@ -19,18 +17,12 @@ export function GroupMoves({ table }: { table: CampaignTable }) {
 }
 
 function WaitingMoves({ table }: { table: CampaignTable }) {
-  const savedReasons = useDenyReasons()
-  const { rows, mark } = useReviewRows(
-    waitingReviews(table),
-    ({ key }) => key,
-    (row) => decidedOutcome(table, row),
-  )
-  const moves = rows.filter(({ item }) => item.kind === 'group')
-  if (moves.length === 0) return null
+  const reviews = useReviews(table, ({ kind }) => kind === 'group')
+  if (reviews.rows.length === 0) return null
   return (
     <section aria-label="Group move requests" className="mt-4">
       <h3 className="caps">Group moves</h3>
-      <ReviewList rows={moves} mark={mark} savedReasons={savedReasons} />
+      <ReviewList {...reviews} />
     </section>
   )
 }

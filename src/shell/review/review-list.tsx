@@ -1,5 +1,5 @@
 import { type CSSProperties, Suspense, useContext, useState } from 'react'
-import { type ReviewRequest, reviewTypeLabel } from '#model/rules/review/review-request.ts'
+import { reviewTypeLabel } from '#model/rules/review/review-request.ts'
 import { InHandContext, type ReviewCardProps, ReviewCardContext, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
@@ -7,7 +7,7 @@ import type { DenyReasons } from './use-deny-reasons.ts'
 import type { ReviewRow } from './use-review-rows.ts'
 
 interface ReviewListProps {
-  rows: readonly ReviewRow<ReviewRequest>[]
+  rows: readonly ReviewRow[]
   mark: (key: string, decision: ReviewDecision) => void
   savedReasons: DenyReasons
 }

@@ -177,15 +177,9 @@ test('seven reasons are one too many, and a known one comes first again', () => 
 test('an answer that waited for the room gives way to what became of the request there', () => {
   const answer = roomBehind()
   const [ana, ben] = [row('Ana'), row('Ben')]
-  const { result, rerender } = renderHook(
-    ({ items }) =>
-      useReviewRows(
-        items,
-        ({ key }) => key,
-        () => 'withdrawn',
-      ),
-    { initialProps: { items: [ana, ben] } },
-  )
+  const { result, rerender } = renderHook(({ items }) => useReviewRows(items, () => 'withdrawn'), {
+    initialProps: { items: [ana, ben] },
+  })
   const told = () => result.current.rows.map(({ decided }) => decided?.outcome)
   const waits = { outcome: 'approved', status: 'pending', commandId: 'waits' } as const
   for (const { key } of [ana, ben]) act(() => result.current.mark(key, waits))
@@ -198,15 +192,9 @@ test('an answer that waited for the room gives way to what became of the request
 
 test('what was decided stays where it was', () => {
   const [ana, ben, cleo] = [row('Ana'), row('Ben'), row('Cleo')]
-  const { result, rerender } = renderHook(
-    ({ items }) =>
-      useReviewRows(
-        items,
-        ({ key }) => key,
-        () => 'withdrawn',
-      ),
-    { initialProps: { items: [ana, ben] } },
-  )
+  const { result, rerender } = renderHook(({ items }) => useReviewRows(items, () => 'withdrawn'), {
+    initialProps: { items: [ana, ben] },
+  })
   const told = () => result.current.rows.map(({ key, decided }) => [key, decided?.outcome])
   act(() => result.current.mark('Ana', { outcome: 'approved' }))
   rerender({ items: [cleo] })

@@ -1,12 +1,14 @@
 import { useState, useSyncExternalStore } from 'react'
-import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
+import type { ReviewOutcome, ReviewRequest } from '#model/rules/review/review-request.ts'
 import { isAwaiting } from '#rooms/command-outcome.ts'
 import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import type { ReviewDecision } from './review-cards.ts'
 
-export interface ReviewRow<Item> {
+const keyOf = ({ key }: ReviewRequest) => key
+
+export interface ReviewRow {
   key: string
-  item: Item
+  item: ReviewRequest
   decided: ReviewDecision | undefined
 }
 
@@ -15,14 +17,13 @@ export interface ReviewRow<Item> {
  * something else. What left the list without a decision here, `outcomeOf` tells of. Give the very same list while
  * nothing changes.
  */
-export function useReviewRows<Item>(
-  items: readonly Item[],
-  keyOf: (item: Item) => string,
-  outcomeOf: (item: Item) => ReviewOutcome = () => 'resolved',
-): { rows: ReviewRow<Item>[]; mark: (key: string, decision: ReviewDecision) => void } {
+export function useReviewRows(
+  items: readonly ReviewRequest[],
+  outcomeOf: (item: ReviewRequest) => ReviewOutcome,
+): { rows: ReviewRow[]; mark: (key: string, decision: ReviewDecision) => void } {
   const [decisions, setDecisions] = useState<ReadonlyMap<string, ReviewDecision>>(new Map())
-  const [kept, setKept] = useState<{ items: readonly Item[]; seen: ReadonlyMap<string, Item> }>()
-  let seen = kept?.seen ?? new Map<string, Item>()
+  const [kept, setKept] = useState<{ items: readonly ReviewRequest[]; seen: ReadonlyMap<string, ReviewRequest> }>()
+  let seen = kept?.seen ?? new Map<string, ReviewRequest>()
   if (kept?.items !== items) {
     // A key that is set again stays where it was.
     seen = new Map([...seen, ...items.map((item) => [keyOf(item), item] as const)])

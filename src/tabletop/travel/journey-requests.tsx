@@ -1,15 +1,11 @@
-import { useMemo } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { countOf } from '#model/base/text.ts'
-import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
-import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { destinationName, isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
-import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
-import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { useReviews } from '#shell/review/use-reviews.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { saveJourney } from './journey-changes.ts'
@@ -40,18 +36,13 @@ export function JourneyRequests({ table, seat }: JourneyRequestsProps) {
   )
 }
 
-const keyOf = ({ key }: ReviewRequest) => key
-
 function WaitingJourneys({ table }: { table: CampaignTable }) {
-  const queue = waitingReviews(table)
-  const waiting = useMemo(() => queue.filter(({ kind }) => kind === 'journey'), [queue])
-  const { rows, mark } = useReviewRows(waiting, keyOf, (row) => decidedOutcome(table, row))
-  const savedReasons = useDenyReasons()
-  if (rows.length === 0) return null
+  const reviews = useReviews(table, ({ kind }) => kind === 'journey')
+  if (reviews.rows.length === 0) return null
   return (
     <section aria-label="Journey requests" className="route-part">
       <h3 className="caps">Journeys</h3>
-      <ReviewList rows={rows} mark={mark} savedReasons={savedReasons} />
+      <ReviewList {...reviews} />
     </section>
   )
 }

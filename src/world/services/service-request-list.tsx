@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { aroundNames } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -6,12 +5,9 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { readServices } from '#model/records/places/services-state.ts'
-import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
-import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
-import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
-import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { useReviews } from '#shell/review/use-reviews.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -78,14 +74,9 @@ export function ServiceRequestList({ decidedOnly = false }: { decidedOnly?: bool
   )
 }
 
-const keyOf = ({ key }: ReviewRequest) => key
-
 function WaitingServices({ table }: { table: CampaignTable }) {
-  const queue = waitingReviews(table)
-  const waiting = useMemo(() => queue.filter(({ kind }) => kind === 'service'), [queue])
-  const { rows, mark } = useReviewRows(waiting, keyOf, (row) => decidedOutcome(table, row))
-  const savedReasons = useDenyReasons()
-  return rows.length > 0 && <ReviewList rows={rows} mark={mark} savedReasons={savedReasons} />
+  const reviews = useReviews(table, ({ kind }) => kind === 'service')
+  return reviews.rows.length > 0 && <ReviewList {...reviews} />
 }
 
 /** What a player asked for, and can still take back. */
