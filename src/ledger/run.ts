@@ -201,10 +201,12 @@ export async function commandFault(
 /** Makes a change by hand out of the rules, which may still have to load. */
 type EditMaker<Result> = (engine: Engine) => CampaignEdit<Result> | Promise<CampaignEdit<Result>>
 
-/** Changes the campaign by hand, as only the DM may, and gives what the edit tells; a refusal throws. */
-export async function runEdit<Result>(make: EditMaker<Result>): Promise<Result> {
-  assertDmTurn()
-  return writeEdit(make)
+/** Changes the campaign by hand, as only the DM may, once for a press, and gives what the edit tells; a refusal throws. */
+export function runEdit<Result>(make: EditMaker<Result>): Promise<Result> {
+  return onePress(async () => {
+    assertDmTurn()
+    return writeEdit(make)
+  })
 }
 
 /** The same for what players may do as well. */

@@ -5,6 +5,7 @@ import { toast } from '#platform/toasts.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, shop } from '#model/testing/campaign.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { saveBook } from '#storage/db/library.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -53,6 +54,7 @@ test('a new shop opens with the chosen goods on its shelves, and is the one that
     { ...line, name: 'Grey cloak', copper: 250, baseCopper: 250 },
   ])
 
+  await unhurried()
   await press('Add selected items to shop')
   await waitFor(() => expect(lastTold()[1]).toBe('Those items are already in that shop.'))
   expect(await readCampaign()).toMatchObject({ shops, stock })

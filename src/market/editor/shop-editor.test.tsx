@@ -369,6 +369,7 @@ test('rows of a spreadsheet are added one after the other', async () => {
   for (const count of [2, 3, 4]) {
     await user.keyboard('{Enter}')
     await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(count))
+    await unhurried()
   }
   const added = getSnapshot().table?.stock.map(({ name, copper, quantity }) => [name, copper, quantity])
   expect(added).toEqual(

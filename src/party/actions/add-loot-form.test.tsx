@@ -8,7 +8,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
-import { unhurried } from '#platform/testing/unhurried.ts'
+import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -295,6 +295,17 @@ test('a pasted list without values is added at one go once its reader agrees tha
   expect(added().map(({ name, unitCopper }) => `${name}, ${unitCopper}`)).toEqual(
     expect.arrayContaining(['Old map, 0', 'Potion of Greater Healing, 20000', 'Portrait of Lady Venn, 0']),
   )
+})
+
+test('the second half of a hasty press misses nothing in the form that is there for the next thing', async () => {
+  await describeWand()
+  await inHaste(async () => {
+    await add()
+    await waitFor(() => expect(field('Holding name').value).toBe(''))
+    await add()
+  })
+  expect(screen.queryByText(/^Enter a name/)).toBeNull()
+  expect(added()).toHaveLength(1)
 })
 
 test('whoever closes the form while a hoard is added finds the rest of it there', async () => {
