@@ -5,6 +5,7 @@ import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/a
 import { countOf } from '#model/base/text.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { PageHero } from '#site/page-hero.tsx'
@@ -128,7 +129,6 @@ function useSought(): CommunityDirectoryFilter {
 function useDirectory() {
   const router = useRouter()
   const sought = useSought()
-  const [followed, setFollowed] = useState(sought)
   const [filter, setFilter] = useState(sought)
   const [answer, setAnswer] = useState<CommunityDirectoryPage>()
   const [profiles, setProfiles] = useState<ListedCommunityProfile[]>([])
@@ -156,10 +156,7 @@ function useDirectory() {
     setLoading(true)
     setError('')
   }
-  if (followed !== sought) {
-    setFollowed(sought)
-    apply(sought)
-  }
+  if (useChanged(sought)) apply(sought)
   const search = (wanted: CommunityDirectoryFilter) => {
     const query = communityDirectoryQuery(wanted)
     // The same search again looks for who is new.
@@ -198,11 +195,7 @@ interface DirectoryFiltersProps {
 
 function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
   const [draft, setDraft] = useState(sought)
-  const [followed, setFollowed] = useState(sought)
-  if (followed !== sought) {
-    setFollowed(sought)
-    setDraft(sought)
-  }
+  if (useChanged(sought)) setDraft(sought)
   const [zones] = useState(timeZoneChoices)
   const gamesId = useId()
   const change = (changes: CommunityDirectoryFilter) => setDraft((last) => ({ ...last, ...changes }))

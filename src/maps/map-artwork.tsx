@@ -13,6 +13,7 @@ import { redactedMapImage } from '#model/view/world/player-map-view.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { whileSeen } from '#platform/while-seen.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
@@ -305,11 +306,7 @@ function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
 /** Nothing moves by itself, and whatever moves stops for somebody who asks for stillness. */
 function usePlaying() {
   const isStill = useMediaQuery('(prefers-reduced-motion: reduce)')
-  const [wasStill, setWasStill] = useState(isStill)
   const [isPlaying, setPlaying] = useState(false)
-  if (isStill !== wasStill) {
-    setWasStill(isStill)
-    if (isStill) setPlaying(false)
-  }
+  if (useChanged(isStill) && isStill) setPlaying(false)
   return [isPlaying, setPlaying] as const
 }

@@ -3,6 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useStandpoints } from '#ledger/use-standpoints.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
@@ -44,11 +45,7 @@ export function MarketLists({ exchanges, listings }: MarketListsProps) {
   }))
   const [current, setCurrent] = useState(readKept)
   const addressed = useAddressed('global-market')
-  const [lastAddressed, setLastAddressed] = useState<typeof addressed>(false)
-  if (addressed !== lastAddressed) {
-    setLastAddressed(addressed)
-    if (addressed) setCurrent('exchanges')
-  }
+  if (useChanged(addressed, false) && addressed) setCurrent('exchanges')
   // Once shown it stays on the page, and with it what was typed there.
   const [opened, setOpened] = useState<readonly ListId[]>([])
   if (!opened.includes(current)) setOpened([...opened, current])

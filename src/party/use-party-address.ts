@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
+import { useChanged } from '#platform/use-changed.ts'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { isPartyAction, type PartyActionId, type PartyActionStart } from './actions/party-actions.ts'
 
@@ -26,11 +27,9 @@ export function usePartyAddress() {
     },
   })
   const asked = JSON.parse(address) as PartyAddress
-  const [followed, setFollowed] = useState('')
   const [section, setSection] = useState<PartySection>('characters')
   const [action, setAction] = useState<StartedAction>()
-  if (followed !== address) {
-    setFollowed(address)
+  if (useChanged(address, '')) {
     setSection(sectionOfAddress(asked) ?? section)
     setAction(isPartyAction(asked.action) ? { id: asked.action } : undefined)
   }

@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { useChanged } from '#platform/use-changed.ts'
 import { goOnFrom } from '#ui/use-addressed.ts'
 
 /** Open are whoever acts and whom the DM touched last; while nobody acts, everybody whom the DM didn't fold away. */
@@ -8,11 +9,7 @@ export function useOpenCards(activeId: string | undefined, newId: string | undef
   const joined = activeId ? newId : undefined
   const [touched, setTouched] = useState(joined ?? soughtId)
   const [folded, setFolded] = useState<readonly string[]>([])
-  const [lastNew, setLastNew] = useState(newId)
-  if (newId !== lastNew) {
-    setLastNew(newId)
-    setTouched(joined)
-  }
+  if (useChanged(newId)) setTouched(joined)
   const touch = useCallback((id: string) => setTouched((last) => (last === id ? undefined : id)), [])
   const fold = useCallback(
     (id: string) => setFolded((last) => (last.includes(id) ? last.filter((other) => other !== id) : [...last, id])),

@@ -3,6 +3,7 @@ import { type ReactNode, useId, useState } from 'react'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { GroupMoves } from '#party/groups/group-moves.tsx'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -60,12 +61,8 @@ function WaitingRequests({ table, children }: RequestsProps) {
   useAddressed(linked && loanRequestAnchorId(linked.id))
   useAddressed(inboxId)
   const timesAsked = useAddressed(paymentFormId)
-  const [timesOpened, setTimesOpened] = useState<typeof timesAsked>(false)
   const [isQueuing, setQueuing] = useState(false)
-  if (timesAsked !== timesOpened) {
-    setTimesOpened(timesAsked)
-    if (timesAsked) setQueuing(true)
-  }
+  if (useChanged(timesAsked, false) && timesAsked) setQueuing(true)
   const titleId = useId()
   return (
     <section id={inboxId} aria-labelledby={titleId} className="scroll-mt-24">

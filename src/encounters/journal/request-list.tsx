@@ -6,6 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { askerName } from '#model/rules/review/review-rule.ts'
 import { customerOf } from '#model/rules/party/hidden-shop-mark.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -67,12 +68,8 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
   const [filter, setFilter] = useState<Filter>(noFilter)
   const change = (part: Partial<Filter>) => setFilter((last) => ({ ...last, ...part }))
   const linked = useLinkedRequest(requests)?.key
-  const [lastLinked, setLastLinked] = useState<string>()
-  if (linked !== lastLinked) {
-    // What a link leads to must not be hidden by a filter.
-    setLastLinked(linked)
-    if (linked) setFilter(noFilter)
-  }
+  // What a link leads to must not be hidden by a filter.
+  if (useChanged(linked, null) && linked) setFilter(noFilter)
   const listed = reviewOnly ? requests.filter(({ status }) => status !== 'pending') : requests
   // A few are read sooner than sought.
   const isLong = listed.length > 5

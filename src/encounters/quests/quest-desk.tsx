@@ -5,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { placeLabel, questGiverName } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests, groupQuests, type QuestBucket, questBucket } from '#model/rules/quests/quest-lists.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
@@ -27,11 +28,7 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
   const quest = questId && !isNew ? findById(campaignQuests(table), questId) : undefined
   const bucket = quest && questBucket(quest)
   const [tab, setTab] = useState<QuestBucket>(bucket ?? 'play')
-  const [followed, setFollowed] = useState(bucket)
-  if (bucket !== followed) {
-    setFollowed(bucket)
-    if (bucket) setTab(bucket)
-  }
+  if (useChanged(bucket) && bucket) setTab(bucket)
   const [query, setQuery] = useState('')
   const groups = groupQuests(table)
   const match = matcher(query)

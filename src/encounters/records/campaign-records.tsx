@@ -8,6 +8,7 @@ import { sheetChanges } from '#model/rules/characters/sheet-changes.ts'
 import { activityRows } from '#model/view/recap/activity-rows.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -32,11 +33,7 @@ export function CampaignRecords({ isScreen = false }: CampaignRecordsProps) {
   const { rows, ledger } = useActivityRows(seat)
   const hash = useLocation({ select: (location) => location.hash })
   const [chosen, setChosen] = useState<'activity' | 'archived' | 'edits'>('activity')
-  const [followed, setFollowed] = useState('')
-  if (hash !== followed) {
-    setFollowed(hash)
-    if (inActivity.test(hash)) setChosen('activity')
-  }
+  if (useChanged(hash, '') && inActivity.test(hash)) setChosen('activity')
   if (!records) return <p role="status">Loading…</p>
   const { reports } = records
   const edits = records.editReports.filter(({ purseId }) => seat.role === 'dm' || seat.purseIds.includes(purseId))

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { clsx } from 'clsx'
+import { useChanged } from '#platform/use-changed.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -36,11 +37,7 @@ export function PropertyParts({ label, parts }: { label: string; parts: readonly
   const [seen, setSeen] = useState<ReadonlySet<string>>(new Set())
   const addressed = parts.find(({ anchorId }) => anchorId !== undefined)
   const wanted = useAddressed(addressed?.anchorId)
-  const [lastWanted, setLastWanted] = useState<typeof wanted>(false)
-  if (wanted !== lastWanted) {
-    setLastWanted(wanted)
-    if (wanted) choose(addressed?.id)
-  }
+  if (useChanged(wanted, false) && wanted) choose(addressed?.id)
   // The cells fill a phone's window: nothing would seem to happen.
   useEffect(() => {
     if (isPressed.current && panel.current && panel.current.getBoundingClientRect().top > window.innerHeight * 0.7)

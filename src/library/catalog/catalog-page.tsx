@@ -2,6 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { type ComponentType, useState } from 'react'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { confirmPaneClose } from '#shell/drafts/context-guard.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -40,12 +41,8 @@ export function CatalogPage() {
   const { allowed, reason } = role === 'dm' ? { allowed: true } : access()
   const offered = sections.filter((section) => section[role])
   const wanted = useLocation({ select: ({ search }) => (search as { pane?: string }).pane })
-  const [address, setAddress] = useState<string>()
   const [chosen, setChosen] = useState<string>()
-  if (wanted !== address) {
-    setAddress(wanted)
-    if (sections.some(({ value }) => value === wanted)) setChosen(wanted)
-  }
+  if (useChanged(wanted, null) && sections.some(({ value }) => value === wanted)) setChosen(wanted)
   const shown = offered.find(({ value }) => value === chosen) ?? offered[0]
   const Pane = shown?.[role]
 

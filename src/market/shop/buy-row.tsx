@@ -13,6 +13,7 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -62,9 +63,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const [result, setResult] = useState<{ told?: ToldOutcome; refused?: boolean }>({})
   const [refusal, setRefusal] = useFault()
   // Whoever pays next hasn't bought any of it yet. An amount that isn't bought stays: another purse may have the coins.
-  const [servedId, setServed] = useState(payerId)
-  if (servedId !== payerId) {
-    setServed(payerId)
+  if (useChanged(payerId)) {
     setResult({})
     if (result.told) setTyped('1')
   }

@@ -15,6 +15,7 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { findJoinedLot, isLike, joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { lotNames } from '#model/rules/items/lot-names.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -63,9 +64,7 @@ export function SellToShopForm({ shopId, payerId, initialHoldingId = '' }: SellT
   const [fault, setFault] = useFault()
   const doneText = useOutcomeText(told)
   // Whoever comes to the counter next sells what is theirs, and hasn't sold anything yet.
-  const [servedId, setServed] = useState(payerId)
-  if (servedId !== payerId) {
-    setServed(payerId)
+  if (useChanged(payerId)) {
     setTold(undefined)
     if (lot?.purseId !== payerId) {
       setChosenId(undefined)

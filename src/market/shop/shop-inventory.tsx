@@ -1,7 +1,8 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { useShelves } from './use-shelves.tsx'
 import { BuyRow, type Counter } from './buy-row.tsx'
@@ -22,11 +23,7 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
   const lines = byName(useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none)
   const { shown, tools, totals, handled, take, letGo } = useShelves(lines)
   const isSale = counter.sellTo !== undefined
-  const [wasSale, setWasSale] = useState(isSale)
-  if (wasSale !== isSale) {
-    setWasSale(isSale)
-    letGo()
-  }
+  if (useChanged(isSale)) letGo()
 
   return (
     <section className="shop-stock" aria-labelledby="shop-inventory">

@@ -1,6 +1,7 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { memo, useEffect, useRef, useState } from 'react'
 import type { OwnerMonitorSnapshot } from '#contract/accounts/monitor-snapshot.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -116,11 +117,7 @@ function usePlace() {
   const router = useRouter()
   const hash = useLocation({ select: (location) => location.hash })
   const [place, setPlace] = useState(() => monitorTabFromHash(hash))
-  const [followed, setFollowed] = useState(hash)
-  if (hash !== followed) {
-    setFollowed(hash)
-    setPlace(monitorTabFromHash(hash))
-  }
+  if (useChanged(hash)) setPlace(monitorTabFromHash(hash))
   useEffect(() => {
     const follow = () => setPlace(monitorTabFromHash(router.latestLocation.hash))
     window.addEventListener('coinreckon-monitor-destination', follow)

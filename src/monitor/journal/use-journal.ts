@@ -7,6 +7,7 @@ import type {
 } from '#contract/accounts/monitor-journal.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { saveTextFile } from '#platform/save-file.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import type { MonitorTab } from './monitor-tab.ts'
@@ -77,9 +78,7 @@ export function useJournal(
     [keep],
   )
 
-  const [opened, setOpened] = useState(tab)
-  if (tab !== opened) {
-    setOpened(tab)
+  if (useChanged(tab)) {
     setRead(false)
     setError('')
     tell('')

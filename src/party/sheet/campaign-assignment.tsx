@@ -7,6 +7,7 @@ import { addToCampaign, assignSheet, type DeviceSheetCampaign, linkToDevice } fr
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { isGenericCampaignName } from '#rooms/campaign-names.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -61,9 +62,7 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
   const { isBusy, fault: error, carryOut } = useAction()
   // This button, another device or the DM's answer may have put the character somewhere else.
   const place = `${placeCode} ${placePurse}`
-  const [followed, setFollowed] = useState(place)
-  if (followed !== place) {
-    setFollowed(place)
+  if (useChanged(place)) {
     setCode(placeCode)
     setPurseId(placePurse)
   }

@@ -7,6 +7,7 @@ import { countOf } from '#model/base/text.ts'
 import type { Option } from '#model/records/option-lists.ts'
 import { referenceSectionFor } from '#model/rules/library/reference-access.ts'
 import { openRules } from '#platform/open-rules.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
@@ -51,9 +52,7 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
   /** What another search led here for, until a section has it. */
   const [sought, setSought] = useState<string | null>(null)
   const address = useLocation({ select: ({ searchStr }) => searchStr })
-  const [lastAddress, setLastAddress] = useState<string>()
-  if (address !== lastAddress) {
-    setLastAddress(address)
+  if (useChanged(address, null)) {
     const wanted = new URLSearchParams(onSelect ? '' : address)
     const named = sections.find(({ value }) => value === wanted.get('kind'))
     const name = wanted.get('find')

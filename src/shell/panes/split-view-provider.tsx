@@ -3,6 +3,7 @@ import { type ReactNode, useCallback, useEffect, useEffectEvent, useState, useSy
 import { createPortal, flushSync } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { confirmPaneClose } from '../drafts/context-guard.ts'
 import { navigateTo } from '../links/navigate-to.ts'
@@ -54,13 +55,9 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
     if (open) arrive()
   }, [open])
   // Only a pane that has closed gives the focus back: one that is about to open has it already.
-  const [wasOpen, setWasOpen] = useState(open)
-  if (wasOpen !== open) {
-    setWasOpen(open)
-    if (!open) {
-      focus('primary')
-      setFullWidth(null)
-    }
+  if (useChanged(open) && !open) {
+    focus('primary')
+    setFullWidth(null)
   }
 
   const mayReplace = async () => !open || confirmPaneClose('secondary')

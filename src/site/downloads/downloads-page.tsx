@@ -1,5 +1,6 @@
 import { ChevronDown, ShieldCheck } from 'lucide-react'
 import { useState } from 'react'
+import { useChanged } from '#platform/use-changed.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -78,11 +79,7 @@ function UpdateSafety() {
 function ReleaseDetailsFold() {
   const addressed = useAddressed('release-details')
   const [isOpen, setOpen] = useState(false)
-  const [lastAddressed, setLastAddressed] = useState<typeof addressed>(false)
-  if (addressed !== lastAddressed) {
-    setLastAddressed(addressed)
-    if (addressed) setOpen(true)
-  }
+  if (useChanged(addressed, false) && addressed) setOpen(true)
   return (
     <section id="release-details" className="notice" aria-labelledby="release-details-title">
       <details className="notice-fold" open={isOpen} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>

@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { countOf } from '#model/base/text.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -115,17 +116,13 @@ function useAddressedRelease() {
   const hash = useLocation({ select: (location) => location.hash })
   const kind = changelogFilterFromHash(hash)
   const asked = `${useAddressed(kind && hash)} ${hash}`
-  const [lastAsked, setLastAsked] = useState('')
   const setOpened = (id: string, isOpen: boolean) => {
     if (opened.has(id) === isOpen) return
     setAllOpened(new Set(isOpen ? [...opened, id] : [...opened].filter((other) => other !== id)))
   }
-  if (asked !== lastAsked) {
-    setLastAsked(asked)
-    if (kind) {
-      setFilter(kind)
-      setOpened(hash, true)
-    }
+  if (useChanged(asked, '') && kind) {
+    setFilter(kind)
+    setOpened(hash, true)
   }
   return { filter, setFilter, opened, setOpened }
 }

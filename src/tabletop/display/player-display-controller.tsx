@@ -2,6 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { failureText } from '#platform/failure-text.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { useUnseenNews } from '#maps/sight/use-unseen-news.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -75,9 +76,7 @@ export function PlayerDisplayController() {
     useFightLeft(encounterId, `${detail?.body.round} ${detail?.body.activeId}`) && detail?.status === 'active'
   const shownCombat = useLedgerValue(shownFight)
   const fought = shownCombat?.mapId === mapId ? shownCombat.encounterId : undefined
-  const [lastFought, setLastFought] = useState(fought)
-  if (fought !== lastFought) {
-    setLastFought(fought)
+  if (useChanged(fought)) {
     // The next fight on a map takes the place of one that is over.
     if (fought !== undefined && detail && (hasLeft || combatStatus(detail.status) === 'concluded'))
       change({ encounterId: fought })

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { countOf } from '#model/base/text.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { SoughtContext } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -38,8 +39,6 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
   const [found, setFound] = useState<readonly string[]>()
   const [current, setCurrent] = useState(groups[0]?.id)
 
-  const [lastJump, setLastJump] = useState(jump)
-
   const sections = () => Array.from(body.current?.querySelectorAll<HTMLElement>(':scope > section') ?? [])
   // What a group says is known to the page alone.
   const search = (next: string) => {
@@ -51,8 +50,7 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
     )
   }
   // The search may have hidden where it leads.
-  if (jump !== lastJump) {
-    setLastJump(jump)
+  if (useChanged(jump)) {
     setQuery('')
     setFound(undefined)
   }

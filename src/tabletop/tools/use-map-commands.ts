@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { useStored } from '#platform/store.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { type SceneChanges, useSceneChanges } from './scene-changes.ts'
 import type { ToolDesk } from './scene-tool.ts'
@@ -28,11 +29,7 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
 
   /** What became of the last action is news only on its own map, and until something else is done. */
   const [toldOn, setToldOn] = useState('')
-  const [shownMap, setShownMap] = useState(map.id)
-  if (shownMap !== map.id) {
-    setShownMap(map.id)
-    setToldOn('')
-  }
+  if (useChanged(map.id)) setToldOn('')
   const hush = () => setToldOn('')
   const told = toldOn === map.id ? { notice: form.notice, error: form.error } : silence
   const act: ToolDesk['act'] = (command, onSuccess, doneText) => {

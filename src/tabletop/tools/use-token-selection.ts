@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
+import { useChanged } from '#platform/use-changed.ts'
 
 export interface SelectionBox {
   readonly a: MapPoint
@@ -40,10 +41,8 @@ export function useTokenSelection(input: TokenSelectionInput): TokenSelection {
   const [ids, setIds] = useState(noTokens)
   const [isAdding, setAdding] = useState(false)
   const box = useOwnStore<SelectionBox | undefined>(() => undefined)
-  const [chosen, setChosen] = useState('')
   if (isOtherMap) setIds(noTokens)
-  if (chosen !== selectedToken) {
-    setChosen(selectedToken)
+  if (useChanged(selectedToken, '')) {
     if (!selectedToken) setIds(noTokens)
     else if (isOtherMap || !ids.includes(selectedToken)) setIds([selectedToken])
   }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import type { EntranceDraft } from '#maps/connections/connection-form.ts'
 import type { MapViewportProps, PlacementKind, SetupTool } from '../view/viewport-props.ts'
 
@@ -35,9 +36,7 @@ export function usePlacing(map: MapRecord | undefined, select: (mapId: string) =
   const [entrance, setEntrance] = useState<EntranceDraft>()
 
   const mapId = map?.id ?? ''
-  const [lastMapId, setLastMapId] = useState(mapId)
-  if (mapId !== lastMapId) {
-    setLastMapId(mapId)
+  if (useChanged(mapId)) {
     setToken('')
     // Whoever comes back to the entrance goes on with it.
     setPlacing(entrance?.mapId === mapId ? { tool: 'entrance', kind: 'record', point: entrance.point } : nothing)

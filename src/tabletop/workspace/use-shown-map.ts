@@ -10,6 +10,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { mapOfCharacter } from '#model/rules/world/zone-travel.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import {
@@ -71,9 +72,7 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
   const { map: mapId, record, quest, place } = address
   const hasAim = Boolean(mapId || record || quest || place)
   const aim = JSON.stringify([mapId, record, quest, place])
-  const [lastAim, setLastAim] = useState('')
-  if (aim !== lastAim) {
-    setLastAim(aim)
+  if (useChanged(aim, '')) {
     const asked = askedBy(table, maps, seat, address)
     setLost(asked.isLost)
     if (asked.mapId !== undefined) choose(asked.mapId)

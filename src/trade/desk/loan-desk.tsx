@@ -13,6 +13,7 @@ import { loanEnd } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bankProviderForLoan, bankTermsFor } from '#model/rules/services/bank-loans.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { loanAnchorId } from '#shell/links/anchors.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -70,13 +71,9 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   const linked = loans.find(({ id }) => loanAnchorId(id) === hash)
   const timesLinked = useAddressed(linked && hash)
   const link = linked && `${linked.id} ${timesLinked}`
-  const [followed, setFollowed] = useState<string>()
-  if (link !== followed) {
-    setFollowed(link)
-    if (linked) {
-      setOpenId(linked.id)
-      if (!isOwed(linked)) setShowsPaid(true)
-    }
+  if (useChanged(link, null) && linked) {
+    setOpenId(linked.id)
+    if (!isOwed(linked)) setShowsPaid(true)
   }
 
   const load = (next: LoanDraft) => {

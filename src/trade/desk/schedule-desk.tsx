@@ -15,6 +15,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { isOver, schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -97,11 +98,7 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   )
   const timesLinked = useAddressed(linked && hash)
   const link = linked && `${linked.id} ${timesLinked}`
-  const [followed, setFollowed] = useState<string>()
-  if (link !== followed) {
-    setFollowed(link)
-    if (linked && !isWriting) load(ruleTermsOf(linked), true)
-  }
+  if (useChanged(link, null) && linked && !isWriting) load(ruleTermsOf(linked), true)
 
   const leave = async (next: FinanceRuleTerms, opens: boolean, body?: string) => {
     const question = { title: 'Discard unsaved recurring schedule?', tone: 'discard', ...(body && { body }) } as const

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { createContext, type ReactNode, type Ref, use, useImperativeHandle, useRef, useState } from 'react'
+import { useChanged } from '#platform/use-changed.ts'
 import { useAddressed } from '../use-addressed.ts'
 
 /** While somebody searches all that is around it, what is folded away is on the page, too. */
@@ -57,11 +58,7 @@ export function FoldSection(props: FoldSectionProps) {
     },
   }))
   const wanted = useAddressed(anchorId) || reveal
-  const [lastWanted, setLastWanted] = useState<typeof wanted>(false)
-  if (wanted !== lastWanted) {
-    setLastWanted(wanted)
-    if (wanted) setOpen(true)
-  }
+  if (useChanged(wanted, false) && wanted) setOpen(true)
   return (
     <section id={anchorId} className={`disclosure disclosure-${look} scroll-mt-24`}>
       <div className="flex items-center gap-2">

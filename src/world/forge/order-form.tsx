@@ -10,6 +10,7 @@ import { gatherLikeLots } from '#model/rules/items/like-lots.ts'
 import { approvedEnchantments } from '#model/rules/smithing/commission.ts'
 import { broughtLots } from '#model/rules/smithing/made-parts.ts'
 import { quoteSmithCommission, type SmithQuote } from '#model/rules/smithing/quote-commission.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -48,10 +49,8 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
   const { draft } = edit
   const [review, setReview] = useState<SmithQuote>()
   const [fault, setFault] = useState('')
-  const [payerId, setPayerId] = useState(purseId)
-  if (payerId !== purseId) {
+  if (useChanged(purseId)) {
     // Somebody else pays for the same design, and brings other things.
-    setPayerId(purseId)
     edit.change({ parts: draft.parts.map((part) => ({ ...part, holdingId: null })) })
     setReview(undefined)
     setFault('')

@@ -5,6 +5,7 @@ import { sameCanonical } from '#model/base/canonical-json.ts'
 import type { RealmConditions } from '#model/records/realm.ts'
 import { normalizeRealm, realmDefaults } from '#model/rules/prices/realm-conditions.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { useChanged } from '#platform/use-changed.ts'
 
 export interface WorkingRealm {
   /** The stored realm, with what was moved and isn't saved yet. */
@@ -27,12 +28,8 @@ export function useWorkingRealm(): WorkingRealm {
   const [moved, setMoved] = useState<Partial<RealmConditions>>({})
   /** What was sent last and isn't answered yet. */
   const [sent, setSent] = useState<RealmConditions>()
-  const [seen, setSeen] = useState(stored)
-  if (seen !== stored) {
-    setSeen(stored)
-    // What somebody else saved replaces what was only moved. An own save leaves what was moved since.
-    if (!sent) setMoved({})
-  }
+  // What somebody else saved replaces what was only moved. An own save leaves what was moved since.
+  if (useChanged(stored) && !sent) setMoved({})
 
   const realm = { ...stored, ...moved }
   const save = async (next: RealmConditions, reprice: boolean) => {

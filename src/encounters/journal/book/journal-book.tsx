@@ -7,6 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { playSound } from '#platform/sound.ts'
+import { useChanged } from '#platform/use-changed.ts'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
@@ -54,15 +55,11 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
   const { hash, turnTo } = useHash()
   const anchor = parseJournalAnchor(hash)
   const addressed = anchor?.kind === 'entry' ? anchor.id : undefined
-  const [followed, setFollowed] = useState<string>()
-  if (addressed !== followed) {
-    setFollowed(addressed)
-    if (addressed !== undefined) {
-      setWriting(false)
-      setSelected(addressed)
-      // It may be found among the pages that are shown already.
-      if (addressed !== selected) setFilter(everything)
-    }
+  if (useChanged(addressed, null) && addressed !== undefined) {
+    setWriting(false)
+    setSelected(addressed)
+    // It may be found among the pages that are shown already.
+    if (addressed !== selected) setFilter(everything)
   }
 
   // An empty book opens at a page to write on. Once somebody is at it, it stays when others are the first.
