@@ -188,13 +188,12 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
                 <b>{draft.handle || 'your-handle'}</b>)
               </>
             }
-            value={draft.handle}
+            {...field('handle')}
             required={draft.visibility !== 'off'}
             pattern="[A-Za-z0-9][A-Za-z0-9_\-]{1,28}[A-Za-z0-9]"
             title="3 to 30 letters, digits, hyphens and underscores, with a letter or digit at both ends"
             minLength={3}
             maxLength={30}
-            onChange={(handle) => edit({ handle })}
           />
         </div>
         <SelectField

@@ -158,14 +158,7 @@ function Filters({ table, isDm, addresses, categories, filters, onChange }: Filt
     <FilterLine
       search={<SearchField label="Search the market" placeholder="Search items or shops" {...field('search')} />}
     >
-      {isDm && (
-        <SegmentedControl
-          label="Open or closed"
-          value={filters.state}
-          options={states}
-          onChange={(state) => onChange({ state })}
-        />
-      )}
+      {isDm && <SegmentedControl label="Open or closed" {...field('state')} options={states} />}
       <Select
         aria-label="Market location"
         none="All locations"

@@ -11,6 +11,7 @@ import { isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-list
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { PinSelect, PlaceSelect } from './quest-choices.tsx'
@@ -107,6 +108,7 @@ interface RowProps {
 
 function QuestObjectiveEditRow(props: RowProps) {
   const { table, number, objective, quest, stored, isDirty, onPaste, room, onNext, onChange, onRemove } = props
+  const { field } = inputsFor(objective, onChange)
   const { state = 'open' } = stored ?? {}
   const isKnown = quest && isQuestShared(quest) && stored && !stored.hidden
   return (
@@ -160,17 +162,11 @@ function QuestObjectiveEditRow(props: RowProps) {
           checked={objective.optional ?? false}
           onChange={(optional) => onChange({ optional })}
         />
-        <PlaceSelect
-          table={table}
-          aria-label={`Place for objective ${number}`}
-          value={objective.locationId}
-          onChange={(locationId) => onChange({ locationId })}
-        />
+        <PlaceSelect table={table} aria-label={`Place for objective ${number}`} {...field('locationId')} />
         <PinSelect
           table={table}
           label={<span className="read-aloud">Map pin for objective {number}</span>}
-          value={objective.marker}
-          onChange={(marker) => onChange({ marker })}
+          {...field('marker')}
         />
         {!isKnown && (
           <Button variant="remove" onClick={onRemove}>

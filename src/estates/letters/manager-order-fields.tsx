@@ -7,6 +7,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { exchangeServes } from '#model/rules/trade/exchange-reach.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -154,15 +155,15 @@ interface MarketFieldsProps {
 
 function MarketFields({ economy, value, set }: MarketFieldsProps) {
   const isPlayer = useSeat().role === 'player'
+  const { field } = inputsFor(value, (changes) => set({ ...value, ...changes }))
   return (
     <>
       <SearchSelectField
         label="Property exchange"
         required
-        value={value.exchangeId}
+        {...field('exchangeId')}
         placeholder="Choose an exchange"
         options={economy.exchanges}
-        onChange={(exchangeId) => set({ ...value, exchangeId })}
       />
       {isPlayer && (
         <p className="small">You know the exchanges where you are. Ask the DM to order trade at any other one.</p>
@@ -170,28 +171,19 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
       <SearchSelectField
         label="Trade commodity"
         required
-        value={value.commodityId}
+        {...field('commodityId')}
         placeholder="Choose a commodity"
         options={economy.commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
-        onChange={(commodityId) => set({ ...value, commodityId })}
       />
       <SelectField
         label="Manager trade direction"
         options={{ buy: 'Buy into property storage', sell: 'Sell stored goods' }}
-        value={value.direction}
-        onChange={(direction) => set({ ...value, direction })}
+        {...field('direction')}
       />
-      <NumberField
-        label="Commodity quantity"
-        min={1}
-        max={100_000}
-        value={value.quantity}
-        onChange={(quantity) => set({ ...value, quantity })}
-      />
+      <NumberField label="Commodity quantity" min={1} max={100_000} {...field('quantity')} />
       <CoinAmountField
         label={value.direction === 'buy' ? 'Maximum purchase price per unit (cp)' : 'Minimum sale price per unit (cp)'}
-        value={value.limitCopper}
-        onChange={(limitCopper) => set({ ...value, limitCopper })}
+        {...field('limitCopper')}
       />
       <p className="small hint work-wide">
         The exchange must serve this property’s location. The supplies duty, staff wages, manager budget, treasury,

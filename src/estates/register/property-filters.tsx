@@ -72,9 +72,8 @@ export function PropertyFilters(props: PropertyFiltersProps) {
         <div className="w-42">
           <SearchSelect
             label="Listing location"
-            value={filters.locationId}
+            {...field('locationId')}
             options={[...everywhere, ...locationOptions(market)]}
-            onChange={(locationId) => onChange({ locationId })}
           />
         </div>
         {choice('Listing property type', 'type', { '': 'All property types', ...propertyTypeLabels })}

@@ -132,9 +132,8 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
           <NumberField label="Produced item weight each" max={9999} step={0.01} {...field('weight')} />
           <SearchSelectField
             label="Produced material definition"
-            value={output.materialKey}
+            {...field('materialKey')}
             options={[{ value: '', label: 'Ordinary item' }, ...materials.map(choice)]}
-            onChange={(materialKey) => changeOutput({ materialKey })}
           />
         </>
       )}

@@ -15,6 +15,7 @@ import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -42,6 +43,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
   const stocked = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id).map(({ name }) => keyOfName(name)))
   const known = useMemo(() => new Set(stocked), [stocked])
   const [filter, setFilter] = useState({ query: '', category: 'all', rarity: 'all' })
+  const { field } = inputsFor(filter, (changes) => setFilter({ ...filter, ...changes }))
   const applied = useDeferredValue(filter)
   const matching = useMemo(() => matchingItems(catalog, applied), [catalog, applied])
   const [typed, setTyped] = useState('1')
@@ -79,26 +81,17 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
     <fieldset disabled={isBusy} className="catalog-picker">
       <p className="small hint">Select exact items or add every matching item.</p>
       <FilterLine
-        search={
-          <SearchField
-            label="Search catalog for stock"
-            placeholder="Search catalog"
-            value={filter.query}
-            onChange={(query) => setFilter({ ...filter, query })}
-          />
-        }
+        search={<SearchField label="Search catalog for stock" placeholder="Search catalog" {...field('query')} />}
       >
         <Select
           aria-label="Catalog stock category"
           options={[{ value: 'all', label: 'All categories' }, ...shopCategoryOptions]}
-          value={filter.category}
-          onChange={(category) => setFilter({ ...filter, category })}
+          {...field('category')}
         />
         <Select
           aria-label="Catalog stock rarity"
           options={[{ value: 'all', label: 'All rarities' }, ...rarityOptions]}
-          value={filter.rarity}
-          onChange={(rarity) => setFilter({ ...filter, rarity })}
+          {...field('rarity')}
         />
       </FilterLine>
       <div className="catalog-selection">

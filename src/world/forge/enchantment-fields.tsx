@@ -75,7 +75,7 @@ interface EnchantmentProps {
 }
 
 function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
-  const { name, approved, minimumSkill, copper, days } = enchantment
+  const { name, approved, minimumSkill, copper } = enchantment
   const { field, tick } = inputsFor(enchantment, onChange)
   return (
     <Disclosure
@@ -95,12 +95,7 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
         <SelectField label={`${name} minimum skill`} options={smithSkills} {...field('minimumSkill')} />
         <CoinAmountField label={`${name} price (cp)`} {...field('copper')} />
         <CoinAmountField label={`${name} added item value (cp)`} {...field('valueCopper')} />
-        <NumberField
-          label={`${name} work days`}
-          value={days}
-          max={3650}
-          onChange={(work) => onChange({ days: work })}
-        />
+        <NumberField label={`${name} work days`} {...field('days')} max={3650} />
         <LongTextField label={`${name} effect description`} rows={2} maxLength={1500} {...field('description')} />
         <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove {name}

@@ -18,6 +18,7 @@ import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CommissionReview } from './commission-review.tsx'
@@ -65,6 +66,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
     setFault('')
     form.hush()
   }
+  const { field } = inputsFor(draft, change)
   const look = () => {
     const gathered = gatherLikeLots(table, broughtLots(table, shopId, draft))
     const quote = attempt(() => quoteSmithCommission(gathered, shopId, purseId, draft))
@@ -98,13 +100,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
             options={items.map(({ key, name, kind }) => ({ value: key, label: `${name} · ${kind}` }))}
             onChange={(itemKey) => change(defaultSmithDesign(profile, itemKey))}
           />
-          <TextField
-            label="Unique item name"
-            required
-            maxLength={160}
-            value={draft.name}
-            onChange={(name) => change({ name })}
-          />
+          <TextField label="Unique item name" required maxLength={160} {...field('name')} />
         </div>
         {!item && <ErrorLine>{designChanged}</ErrorLine>}
         <div className="forge-parts">
@@ -122,13 +118,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
           })}
         </div>
         <div className="forge-fields">
-          <LongTextField
-            label="Engraving"
-            rows={2}
-            maxLength={500}
-            value={draft.engraving}
-            onChange={(engraving) => change({ engraving })}
-          />
+          <LongTextField label="Engraving" rows={2} maxLength={500} {...field('engraving')} />
           <OfferedSelect
             label="Enchantment"
             hint={!magicalForge && 'Enchantments require a DM-enabled magical forge.'}

@@ -99,9 +99,8 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
           <SearchSelect
             label="NPC location"
             placeholder="Choose location"
-            value={draft.locationId}
+            {...edit.field('locationId')}
             options={locationOptions(market)}
-            onChange={(locationId) => change({ locationId })}
           />
           {market.locations.length === 0 && (
             <span className="help">

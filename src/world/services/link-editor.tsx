@@ -15,6 +15,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -97,6 +98,7 @@ function LoanTerms({
   loan?: BankLoanTerms | undefined
   onChange: (loan: BankLoanTerms) => void
 }) {
+  const { field, tick } = inputsFor(loan, (changes) => onChange({ ...loan, ...changes }))
   return (
     <div className="service-fields">
       <NumberField
@@ -106,23 +108,12 @@ function LoanTerms({
         value={loan.rateBps / 100}
         onChange={(percent) => onChange({ ...loan, rateBps: basisPoints(percent) })}
       />
-      <NumberField
-        label="Period (days)"
-        min={1}
-        max={3650}
-        value={loan.periodDays}
-        onChange={(periodDays) => onChange({ ...loan, periodDays })}
-      />
-      <CheckboxRow
-        label="Compound interest"
-        checked={loan.compound}
-        onChange={(compound) => onChange({ ...loan, compound })}
-      />
+      <NumberField label="Period (days)" min={1} max={3650} {...field('periodDays')} />
+      <CheckboxRow label="Compound interest" {...tick('compound')} />
       <CopperField
         label="Largest loan (copper)"
-        value={loan.maxCopper}
+        {...field('maxCopper')}
         hint={(copper) => (copper > 0 ? formatCopper(copper) : 'No limit suggested')}
-        onChange={(maxCopper) => onChange({ ...loan, maxCopper })}
       />
       <p className="small hint service-wide">
         Only starting values for your loan form when a request names this bank. Loan maths, repayment and settlement are

@@ -67,10 +67,9 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
         ) : (
           <CopperField
             label={kind === 'trainer' ? 'Rate per training day (copper)' : 'Price (copper)'}
-            value={priceCopper}
+            {...field('priceCopper')}
             max={Number.MAX_SAFE_INTEGER}
             hint={unpriced}
-            onChange={(copper) => onChange({ priceCopper: copper })}
           />
         )}
         <div className="service-wide">

@@ -16,6 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
@@ -60,7 +61,8 @@ export function ProviderEditor({ provider: stored, table }: ProviderEditorProps)
     hush()
     edit.change(changes)
   }
-  const { kind, name, description, rumours = [] } = draft
+  const { field } = inputsFor(draft, change)
+  const { kind, rumours = [] } = draft
   const isLink = isLinkProviderKind(kind)
   const parts = { provider: draft, table }
   const save = () =>
@@ -72,18 +74,8 @@ export function ProviderEditor({ provider: stored, table }: ProviderEditorProps)
     // The browser's own checks can't point at a field that is folded away.
     <Form noValidate className="service-part" onSend={() => !isClashing && save()}>
       <div className="service-fields">
-        <TextField
-          label="Name players see"
-          maxLength={160}
-          value={name}
-          onChange={(value) => change({ name: value })}
-        />
-        <TextField
-          label="Description"
-          maxLength={1500}
-          value={description}
-          onChange={(value) => change({ description: value })}
-        />
+        <TextField label="Name players see" maxLength={160} {...field('name')} />
+        <TextField label="Description" maxLength={1500} {...field('description')} />
       </div>
       {isLink && <ProviderLinkEditor {...parts} onChange={(link) => change({ link })} />}
       {kind === 'stable' && <CoachRoutesEditor {...parts} onChange={(routes) => change({ routes })} />}
