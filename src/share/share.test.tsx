@@ -10,6 +10,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, holding, position, purse } from '#model/testing/campaign.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { inHaste } from '#platform/testing/unhurried.ts'
 import { toast } from '#platform/toasts.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
@@ -194,7 +195,8 @@ describe('joining', () => {
     for (const guest of guests) localStorage.setItem(`coinreckon.player.earlier-seat.v1.K7MQ2P.kaito.${guest}`, 's.t')
     await openHub('/share?join=K7MQ2P&session=s1')
     await userEvent.type(await screen.findByRole('textbox', { name: 'Your name' }), 'alex')
-    await press(/^Join room/)
+    await inHaste(() => userEvent.dblClick(screen.getByRole('button', { name: /^Join room/ })))
+    expect(screen.queryByText(/^Add a letter to your name/)).toBeNull()
     if (!joins) await answerQuestion('Are you the alex who played here before?', false)
     await screen.findByText(joins ? 'Not now.' : /^Add a letter to your name/)
     expect(asked.filter(({ path }) => path === 'joinCloudRoom')).toHaveLength(joins)
