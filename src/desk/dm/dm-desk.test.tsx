@@ -137,6 +137,14 @@ describe('the setup', () => {
     await screen.findByText('Set up your campaign')
   })
 
+  test('stands below what players wait for while they play', async () => {
+    await prepare(campaign({ journal: { sessions: [{ id: 'first', name: 'First', startedAt: 1 }] } }))
+    open('playing:device')
+    const setup = await screen.findByRole('region', { name: 'Set up your campaign' })
+    const inbox = await link(/^Review Inbox/)
+    expect(inbox.compareDocumentPosition(setup)).toBe(Node.DOCUMENT_POSITION_FOLLOWING)
+  })
+
   test('is over once an evening was played', async () => {
     const sessions = [{ id: 'first', name: 'First', startedAt: 1, endedAt: 2 }]
     await prepare(campaign({ journal: { sessions } }))

@@ -127,6 +127,7 @@ function OpenDesk({ scope }: { scope: string }) {
   const { joined, code = '' } = useRoomLink()
   // Deferred: when the party splits, what is in use stays in sight until the groups have loaded.
   const isSplit = useDeferredValue(useLedgerValue(isPartySplit))
+  const isPlaying = useLedgerValue(({ journal }) => journal.sessions.some(({ endedAt }) => endedAt === undefined))
   const encounters = useCampaignEncounters(scope, joined ? code : 'device')
   const { known, hasFailed } = encounters
   return (
@@ -140,7 +141,7 @@ function OpenDesk({ scope }: { scope: string }) {
             <PartyGlance />
           </div>
         )}
-        <SetupChecklist scope={scope} />
+        {!isPlaying && <SetupChecklist scope={scope} />}
         <div className="desk-now">
           <DeskPinnedRow />
           <section className="readouts" aria-label="Waiting for you">
@@ -152,6 +153,8 @@ function OpenDesk({ scope }: { scope: string }) {
             {joined && <NewPagesRow />}
           </section>
         </div>
+        {/* At the table, what players wait for comes first. */}
+        {isPlaying && <SetupChecklist scope={scope} />}
         <div id="since-last-session" className="since beside">
           <SinceLastSession />
         </div>
