@@ -82,10 +82,11 @@ test('a printer gets the whole sheet, and the screen has it back afterwards', as
 })
 
 test.each([
-  ['empty', blankCharacterSheet()],
-  ['half-filled', { ...blankCharacterSheet(), classes: 'Rogue' }],
-])('a player whose %s sheet is locked reads who opens it', async (_, sheet) => {
-  await openSheet('player', { sheet })
+  ['empty', { sheet: blankCharacterSheet() }],
+  ['half-filled', { sheet: { ...blankCharacterSheet(), classes: 'Rogue' } }],
+  ['partly open', { sheet: blankCharacterSheet(), permissions: { coins: true, equipment: true } }],
+])('a player whose %s sheet is locked reads who opens it', async (_, fields) => {
+  await openSheet('player', fields)
   expect(screen.getByText(/^This sheet isn’t finished, and it is locked/)).toBeDefined()
 })
 
