@@ -174,6 +174,10 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   const before = [await column('Bo'), await column('Ada')]
   await drag(bo, 'Bo')
   await bo.getByText('Not your turn. Ada is acting. You can move Bo on their turn.').waitFor()
+  // The map, which follows each press, leaves a link its click.
+  await bo.getByRole('link', { name: 'your sheet' }).click()
+  await bo.waitForURL('**/characters**')
+  await bo.goBack()
   await drag(ada, 'Ada')
   await expect.poll(() => column('Ada')).not.toBe(before[1])
   await expect.poll(() => column('Bo')).toBe(before[0])

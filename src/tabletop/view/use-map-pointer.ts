@@ -50,6 +50,8 @@ interface MapPointerProps {
 /** A finger that rests as long opens what can be done there. */
 const holdMs = 500
 const touchEchoMs = 1500
+/** What on the map has a click of its own. */
+const pressable = 'button, a'
 /** Two fingers never come at once: so far may the first one draw until the second turns its press into a pinch. */
 const pinchReach = 24
 
@@ -174,9 +176,9 @@ export function useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu }:
       panning.current.set(taken.current, last.current)
       taken.current = undefined
     }
-    // The button keeps the pointer, so that its click still comes.
-    const button = part?.closest('button')
-    const holder = button && event.currentTarget.contains(button) ? button : event.currentTarget
+    // What is pressed keeps the pointer, so that its click still comes.
+    const pressed = part?.closest(pressable)
+    const holder = pressed && event.currentTarget.contains(pressed) ? pressed : event.currentTarget
     holder.setPointerCapture(event.pointerId)
     if (panning.current.size === 0) {
       start.current = at(event)
@@ -223,8 +225,8 @@ export function useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu }:
     followPinch()
     const isTap = panning.current.size === 1 && panning.current.has(event.pointerId) && !hasMoved.current
     panning.current.delete(event.pointerId)
-    const isOnButton = event.target instanceof Element && event.target.closest('button') !== null
-    if (isTap && !isOnButton) tapped.current = camera.toFreePoint(event.clientX, event.clientY)
+    const isPress = event.target instanceof Element && event.target.closest(pressable) !== null
+    if (isTap && !isPress) tapped.current = camera.toFreePoint(event.clientX, event.clientY)
   }
 
   const onClick = () => {
