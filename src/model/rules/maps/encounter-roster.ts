@@ -28,6 +28,15 @@ export function withoutToken<T extends Pick<Combatant, 'id'>>(
   })
 }
 
+/** Whoever plays on a large map sees the party, and not its far corner: there, the DM would look for the foes in vain. */
+const isBeside =
+  (party: readonly MapToken[]) =>
+  ({ column, row }: Pick<MapToken, 'column' | 'row'>) => {
+    const squaresTo = (one: MapToken) => Math.max(Math.abs(one.column - column), Math.abs(one.row - row))
+    const squares = Math.min(...party.map(squaresTo))
+    return squares >= 3 && squares <= 6
+  }
+
 /**
  * The map with a token for everybody of an encounter who has none there yet; or nobody comes, for want of room. Players
  * see the party's side at once, and all others when the DM shows them.
@@ -44,6 +53,7 @@ export function mapWithRoster(
   const { grid = refuse('This map has no combat grid.') } = map
   const tokens = [...(map.tokens ?? [])]
   const { fog } = mapTabletopSettings(map)
+  const party = tokens.filter(({ kind, visibility }) => kind === 'character' && visibility === 'party')
   for (const { id: combatantId, name: label, size } of withoutToken(table, map, encounterId, combatants)) {
     const purse = findById(table.purses, combatantId)
     const isCharacter = purse?.kind === 'character'
@@ -55,9 +65,11 @@ export function mapWithRoster(
     }
     const isOfParty = isCharacter && isHero(table, purse)
     const [taken, across] = [occupiedSquares(tokens), tokenFootprint(sized)]
+    const willDo = isOfParty
+      ? (at: Pick<MapToken, 'column' | 'row'>) => isFogRevealed(tokenImagePoint(grid, { ...sized, ...at }), fog)
+      : isBeside(party)
     const square =
-      (isOfParty &&
-        firstFreeSquare(grid, taken, across, (at) => isFogRevealed(tokenImagePoint(grid, { ...sized, ...at }), fog))) ||
+      firstFreeSquare(grid, taken, across, willDo) ||
       firstFreeSquare(grid, taken, across) ||
       refuse('The grid has no free tile for the entire roster. Enlarge it first.')
     const token: MapToken = { ...sized, label, ...square, visibility: isOfParty ? 'party' : 'dm' }

@@ -155,3 +155,15 @@ test.each([
   const { tokens = [] } = mapWithRoster(now, reef, 'ambush', fighting, () => 'new')
   expect(tokens).toMatchObject([{ label: 'wolf', column: 0, row: 0 }, expected])
 })
+
+test('on a large map, the foes wait near the party, where the DM looks', () => {
+  const now = table({})
+  const ana = { id: 'ana', label: 'ana', kind: 'character', entityId: 'ana', column: 40, row: 30, visibility: 'party' }
+  const reef = mapRecord('reef', { grid: { columns: 60, rows: 42 }, tokens: [ana] })
+  const pack = ['wolf', 'bear'].map((id) => ({ id, name: id }))
+  const { tokens = [] } = mapWithRoster(now, reef, 'ambush', pack, () => 'new')
+  expect(tokens.slice(1)).toMatchObject([
+    { column: 34, row: 24 },
+    { column: 35, row: 24 },
+  ])
+})
