@@ -16,8 +16,8 @@ export function DoorHandles({ walls, onPress }: DoorHandlesProps) {
   return walls.filter(isDoor).map((door) => <DoorHandle key={door.id} door={door} onPress={onPress} />)
 }
 
-/** In pixels: a shorter door has no room for its handle. */
-const leastLength = 14
+/** In pixels: a shorter door has no room for its handle. In half a window, a dungeon of 60 squares still shows them. */
+const leastLength = 10
 
 function DoorHandle({ door, onPress }: { door: MapWall; onPress: DoorHandlesProps['onPress'] }) {
   const { a, b, open } = door
