@@ -98,7 +98,9 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
         ) : isOver ? (
           <span role="status">Nobody plays this character now, so nobody would read it. Your text stays here.</span>
         ) : (
-          'Send during any turn'
+          <>
+            Send during any turn<span className="chat-keys"> · {modifierKey()}+Enter sends</span>
+          </>
         )}
         <ErrorLine role="status">{tooLong || fault}</ErrorLine>
       </div>
