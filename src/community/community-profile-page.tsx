@@ -13,6 +13,7 @@ import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { ownProfileHref } from './community-invite.tsx'
@@ -159,12 +160,7 @@ function TableDetails({ profile }: { profile: PublicCommunityProfile }) {
 }
 
 function Term({ name, children }: { name: string; children: ReactNode }) {
-  return (
-    <div>
-      <dt>{name}</dt>
-      <dd>{children || <span className="hint">Not listed</span>}</dd>
-    </div>
-  )
+  return <FactRow label={name}>{children || <span className="hint">Not listed</span>}</FactRow>
 }
 
 function CopiedName({ name }: { name: string }) {

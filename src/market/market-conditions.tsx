@@ -1,6 +1,7 @@
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import { categoryFactor } from '#model/rules/prices/list-price.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 
 /** What the season and the realm's troubles do to each kind of goods: one strip of paper across the page. */
 export function MarketConditions() {
@@ -18,15 +19,12 @@ export function MarketConditions() {
       <div role="region" tabIndex={0} aria-labelledby="market-conditions">
         <dl>
           {conditions.map(({ label, percent }) => (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd className="figure">
-                <span className={percent > 0 ? 'price-mark' : 'price-mark price-mark--down'}>
-                  {percent > 0 ? '▲' : '▼'}
-                </span>{' '}
-                {Math.abs(percent)}%
-              </dd>
-            </div>
+            <FactRow key={label} label={label} className="figure">
+              <span className={percent > 0 ? 'price-mark' : 'price-mark price-mark--down'}>
+                {percent > 0 ? '▲' : '▼'}
+              </span>{' '}
+              {Math.abs(percent)}%
+            </FactRow>
           ))}
         </dl>
       </div>

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { OwnerMonitorSnapshot } from '#contract/accounts/monitor-snapshot.ts'
 import { androidRelease } from '#site/site-settings.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { Changing } from './changing.tsx'
 import { DevelopmentActivity } from './development-activity.tsx'
 import { formatFigure } from './monitor-text.ts'
@@ -29,12 +30,9 @@ export function FieldDetails({ data, now }: FieldDetailsProps) {
             ['Stored campaigns', stats?.sharedCampaigns],
           ] as const
         ).map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>
-              <Changing value={value}>{formatFigure(value)}</Changing>
-            </dd>
-          </div>
+          <FactRow key={label} label={label}>
+            <Changing value={value}>{formatFigure(value)}</Changing>
+          </FactRow>
         ))}
       </dl>
       <ul className="monitor-checks small">
@@ -149,10 +147,9 @@ function Figures({ rows }: { rows: readonly (readonly [label: string, value: num
   return (
     <dl className="lines small">
       {rows.map(([label, value]) => (
-        <div key={label}>
-          <dt>{label}</dt>
-          <dd className="figure">{formatFigure(value)}</dd>
-        </div>
+        <FactRow key={label} label={label} className="figure">
+          {formatFigure(value)}
+        </FactRow>
       ))}
     </dl>
   )

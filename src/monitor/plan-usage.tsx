@@ -3,6 +3,7 @@ import type {
   PlanUsage as PlanUsageData,
   UsageMetric,
 } from '#contract/accounts/monitor-snapshot.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { formatShare, formatUsageAmount, monitorMinutesAgo, ordinal } from './monitor-text.ts'
 
 type Usage = OwnerMonitorSnapshot['usage']
@@ -53,12 +54,9 @@ function UsageMeters({ data: { metrics, windows } }: { data: PlanUsageData }) {
             {state === 'ready' ? (
               <dl className="lines small">
                 {usageCells(metric, windows?.month?.label).map(([window, amount, share]) => (
-                  <div key={window}>
-                    <dt>{window}</dt>
-                    <dd className="figure">
-                      {amount} ({share})
-                    </dd>
-                  </div>
+                  <FactRow key={window} label={window} className="figure">
+                    {amount} ({share})
+                  </FactRow>
                 ))}
               </dl>
             ) : (

@@ -4,6 +4,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import './server-monitor.css'
@@ -135,10 +136,9 @@ function Totals({ stats }: { stats: ServiceTotals }) {
     <>
       <dl className="lines server-totals">
         {totals.map(([key, label]) => (
-          <div key={key}>
-            <dt>{label}</dt>
-            <dd className="figure">{stats[key].toLocaleString()}</dd>
-          </div>
+          <FactRow key={key} label={label} className="figure">
+            {stats[key].toLocaleString()}
+          </FactRow>
         ))}
       </dl>
       <p className="small hint max-w-200">

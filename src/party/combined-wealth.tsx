@@ -1,4 +1,5 @@
 import type { Wealth } from '#model/rules/party/wealth.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
 
 interface CombinedWealthProps {
@@ -20,12 +21,9 @@ export function CombinedWealth({ wealth: { coin, items, property, total }, owner
       </p>
       <dl>
         {Object.entries({ Coin: coin, Items: items, Property: property }).map(([label, copper]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>
-              <Worth copper={copper} ruled />
-            </dd>
-          </div>
+          <FactRow key={label} label={label}>
+            <Worth copper={copper} ruled />
+          </FactRow>
         ))}
       </dl>
     </section>

@@ -6,6 +6,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useAnswer } from '#shell/use-answer.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
@@ -97,10 +98,9 @@ function Totals({ groups, snapshot: { sharedCampaigns, asOf } }: Awaited<ReturnT
             <h4 className="caps hint">{title}</h4>
             <dl className="lines small">
               {metrics.map(({ key, label, value }) => (
-                <div key={key}>
-                  <dt>{label}</dt>
-                  <dd className="figure">{value}</dd>
-                </div>
+                <FactRow key={key} label={label} className="figure">
+                  {value}
+                </FactRow>
               ))}
             </dl>
           </section>

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { formatMoment } from '#platform/format-moment.ts'
 import type { BackupSummary } from '#storage/backup/backup-summary.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 interface BackupContentsPreviewProps {
@@ -92,10 +93,9 @@ function Contents({ summary, shared }: { summary: BackupSummary; shared: boolean
       )}
       <dl>
         {counts.map(([label, count]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{count}</dd>
-          </div>
+          <FactRow key={label} label={label}>
+            {count}
+          </FactRow>
         ))}
       </dl>
       <p className="hint">

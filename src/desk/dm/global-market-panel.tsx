@@ -12,6 +12,7 @@ import { changeText } from '#trade/exchanges/commodity-board-row.tsx'
 import { sortQuotes } from '#trade/exchanges/find-quotes.ts'
 import { useReadSeasons } from '#trade/exchanges/use-read-seasons.ts'
 import { useTradeView } from '#trade/exchanges/use-trade-view.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 
 const mostQuotes = 3
 
@@ -43,19 +44,13 @@ function Market() {
         {seasonName(realm.season)} · Season {economy.epoch} · {state}
       </p>
       <dl className="lines">
-        <div>
-          <dt>Inflation price change</dt>
-          <dd className="figure">
-            {inflation > 0 && '+'}
-            {inflation}%
-          </dd>
-        </div>
-        <div>
-          <dt>Exchanges / active quotes</dt>
-          <dd className="figure">
-            {economy.exchanges.length} / {quotes.length}
-          </dd>
-        </div>
+        <FactRow label="Inflation price change" className="figure">
+          {inflation > 0 && '+'}
+          {inflation}%
+        </FactRow>
+        <FactRow label="Exchanges / active quotes" className="figure">
+          {economy.exchanges.length} / {quotes.length}
+        </FactRow>
       </dl>
       <p className="small">
         Party access:{' '}

@@ -14,6 +14,7 @@ import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { isFromEarlier, sessionInfo } from '#shell/session/session-info.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
 import { InformationStrip } from './information-strip.tsx'
 import { ActivityPanel, DeviceRollsPanel, RoomRollsPanel } from './log-panels.tsx'
@@ -103,18 +104,12 @@ function AllWealth() {
   if (!all) return null
   return (
     <dl className="lines">
-      <div>
-        <dt>Everybody’s coins</dt>
-        <dd>
-          <Worth copper={all.coin} />
-        </dd>
-      </div>
-      <div>
-        <dt>Goods & property value</dt>
-        <dd>
-          <Worth copper={all.items + all.property} />
-        </dd>
-      </div>
+      <FactRow label="Everybody’s coins">
+        <Worth copper={all.coin} />
+      </FactRow>
+      <FactRow label="Goods & property value">
+        <Worth copper={all.items + all.property} />
+      </FactRow>
     </dl>
   )
 }

@@ -19,6 +19,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { GuideOffer } from '../guide/guide-offer.tsx'
@@ -101,12 +102,9 @@ function Belongings({ purse, table }: { purse: Purse; table: CampaignTable }) {
           </div>
           <dl className="lines mt-2">
             {Object.entries({ Coin: coin, Items: item, Property: property }).map(([label, copper]) => (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd>
-                  <Worth copper={copper} />
-                </dd>
-              </div>
+              <FactRow key={label} label={label}>
+                <Worth copper={copper} />
+              </FactRow>
             ))}
           </dl>
           <div className="mt-3 flex flex-wrap items-center gap-2">

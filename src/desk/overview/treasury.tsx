@@ -10,6 +10,7 @@ import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
@@ -139,12 +140,9 @@ export function TreasurySheet() {
       </p>
       <LedgerCoverageNote since={since} ledger={ledger} />
       <dl className="treasury-sum">
-        <div>
-          <dt>Holdings value</dt>
-          <dd>
-            <Worth copper={items + property} />
-          </dd>
-        </div>
+        <FactRow label="Holdings value">
+          <Worth copper={items + property} />
+        </FactRow>
         <div className="total summed">
           <dt>Total wealth</dt>
           <dd>

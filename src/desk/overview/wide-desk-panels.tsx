@@ -14,6 +14,7 @@ import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { latestTransactions } from './latest-entries.ts'
@@ -156,12 +157,9 @@ function SessionEconomy() {
               Spent: totals.spent,
               'Net coin movement': totals.net,
             }).map(([label, copper]) => (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd>
-                  <Worth copper={copper} />
-                </dd>
-              </div>
+              <FactRow key={label} label={label}>
+                <Worth copper={copper} />
+              </FactRow>
             ))}
           </dl>
           <p className="small hint">Coins that characters gave each other are left out.</p>
@@ -171,14 +169,12 @@ function SessionEconomy() {
         <p className="small hint">No active session. Start one to track this session’s received and spent coins.</p>
       )}
       <dl className="lines">
-        <div>
-          <dt>Open shops</dt>
-          <dd className="figure font-semibold">{counts?.shops}</dd>
-        </div>
-        <div>
-          <dt>Inventory entries</dt>
-          <dd className="figure font-semibold">{counts?.holdings}</dd>
-        </div>
+        <FactRow label="Open shops" className="figure font-semibold">
+          {counts?.shops}
+        </FactRow>
+        <FactRow label="Inventory entries" className="figure font-semibold">
+          {counts?.holdings}
+        </FactRow>
       </dl>
       <FeatureLink feature="journal">Session journal</FeatureLink>
     </section>

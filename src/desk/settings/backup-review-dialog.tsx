@@ -8,6 +8,7 @@ import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 
 interface BackupReviewDialogProps {
   review: BackupReview
@@ -90,10 +91,9 @@ function BackupContents({ review, campaignName }: Omit<BackupReviewDialogProps, 
       <p>{destinationText(operation, campaignName)}</p>
       <dl className="lines slip" data-tone="paper">
         {counts.map(([label, count]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd className="figure font-semibold">{count}</dd>
-          </div>
+          <FactRow key={label} label={label} className="figure font-semibold">
+            {count}
+          </FactRow>
         ))}
       </dl>
       <p className="small hint">

@@ -11,6 +11,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { Person } from '#ui/icons/person.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -137,10 +138,9 @@ function RecordCard({ record }: { record: LibraryRecord }) {
       {fields.length > 0 && (
         <dl className="library-facts">
           {fields.map(([label, value]) => (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd>{value || 'Not recorded'}</dd>
-            </div>
+            <FactRow key={label} label={label}>
+              {value || 'Not recorded'}
+            </FactRow>
           ))}
         </dl>
       )}

@@ -6,6 +6,7 @@ import { rarities, type Rarity, type StockLine } from '#model/records/shops/stoc
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { Select } from '#ui/controls/select.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import './shelves.css'
@@ -108,10 +109,9 @@ function StockTotals({ lines }: { lines: readonly StockLine[] }) {
   return (
     <dl className="tally" aria-label="Shop inventory totals">
       {Object.entries(totals).map(([label, count]) => (
-        <div key={label}>
-          <dt>{label}</dt>
-          <dd>{formatCount(count)}</dd>
-        </div>
+        <FactRow key={label} label={label}>
+          {formatCount(count)}
+        </FactRow>
       ))}
     </dl>
   )

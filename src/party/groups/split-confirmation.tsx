@@ -7,6 +7,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GroupChip } from './group-marks.tsx'
 import { type DraftGroup, moves } from './plan-split.ts'
@@ -87,34 +88,25 @@ function GroupFacts({ table, group }: { table: CampaignTable; group: DraftGroup 
     Boolean(locationId && shopPlace && locationChain(market, locationId).some(({ id }) => id === shopPlace))
   return (
     <dl className="lines group-facts">
-      <div>
-        <dt>Where</dt>
-        <dd>
-          {placePath(table, locationId) || groupPlaceLabel(table, from)}
-          {moves(table, group) ? ' (moved at once, no time passes)' : ' (stays)'}
-        </dd>
-      </div>
-      <div>
-        <dt>Members</dt>
-        <dd>
-          {members.map((purse, index) => (
-            <span key={purse.id}>
-              {purse.name}
-              {!characterPlacement(table, purse).visible && (
-                <>
-                  {' '}
-                  <Badge>DM only</Badge>
-                </>
-              )}
-              {index < members.length - 1 && ', '}
-            </span>
-          ))}
-        </dd>
-      </div>
-      <div>
-        <dt>Shops there</dt>
-        <dd>{table.shops.filter((shop) => isThere(shop.locationId)).length}</dd>
-      </div>
+      <FactRow label="Where">
+        {placePath(table, locationId) || groupPlaceLabel(table, from)}
+        {moves(table, group) ? ' (moved at once, no time passes)' : ' (stays)'}
+      </FactRow>
+      <FactRow label="Members">
+        {members.map((purse, index) => (
+          <span key={purse.id}>
+            {purse.name}
+            {!characterPlacement(table, purse).visible && (
+              <>
+                {' '}
+                <Badge>DM only</Badge>
+              </>
+            )}
+            {index < members.length - 1 && ', '}
+          </span>
+        ))}
+      </FactRow>
+      <FactRow label="Shops there">{table.shops.filter((shop) => isThere(shop.locationId)).length}</FactRow>
     </dl>
   )
 }

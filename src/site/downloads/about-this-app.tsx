@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { appVersion } from '#contract/app-version.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { appPlugin, isPhoneApp, phonePlatform } from '#platform/phone-bridge.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { describeClient } from '../client-kind.ts'
 import { useReleaseIdentity } from '../release-identity.ts'
 import { SourceCommit } from '../releases/release-entries.tsx'
@@ -17,17 +18,17 @@ export function AboutThisApp() {
         About this app &amp; releases
       </h3>
       <dl className="notice-facts">
-        <Fact name="Your client">
+        <FactRow label="Your client">
           {label} · {versionLabel} {version}
-        </Fact>
-        <Fact name="Hosted web &amp; backend release">
+        </FactRow>
+        <FactRow label="Hosted web &amp; backend release">
           <HostedRelease />
-        </Fact>
+        </FactRow>
         {androidRelease && (
-          <Fact name="Published Android download">
+          <FactRow label="Published Android download">
             Version {androidRelease.version} · version code {androidRelease.versionCode} · published{' '}
             {androidRelease.date}
-          </Fact>
+          </FactRow>
         )}
       </dl>
       {androidRelease && (
@@ -99,14 +100,5 @@ function HostedRelease() {
         </>
       )}
     </>
-  )
-}
-
-export function Fact({ name, children }: { name: string; children: ReactNode }) {
-  return (
-    <div>
-      <dt>{name}</dt>
-      <dd>{children}</dd>
-    </div>
   )
 }

@@ -3,13 +3,14 @@ import { useState } from 'react'
 import { useChanged } from '#platform/use-changed.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { PageHero } from '../page-hero.tsx'
 import { formatReleaseDate } from '../releases/changelog.ts'
 import { releaseNotes } from '../releases/release-notes.ts'
 import { SiteFrame } from '../site-frame.tsx'
 import { type AndroidRelease, androidRelease } from '../site-settings.ts'
-import { AboutThisApp, Fact } from './about-this-app.tsx'
+import { AboutThisApp } from './about-this-app.tsx'
 import { AndroidCard, AndroidToCome, BrowserCard } from './platform-cards.tsx'
 import { PlatformComparison } from './platform-comparison.tsx'
 import '../notices.css'
@@ -105,15 +106,17 @@ function PublishedApp({ release }: { release: AndroidRelease }) {
         Published {date}. Permanently signed Android release, version code {versionCode}.
       </p>
       <dl className="notice-facts">
-        <Fact name="Version">
+        <FactRow label="Version">
           {version} (version code {versionCode})
-        </Fact>
-        <Fact name="Published">{note ? <time dateTime={note.date}>{formatReleaseDate(note.date)}</time> : date}</Fact>
-        <Fact name="File">{filename}</Fact>
-        <Fact name="SHA-256">
+        </FactRow>
+        <FactRow label="Published">
+          {note ? <time dateTime={note.date}>{formatReleaseDate(note.date)}</time> : date}
+        </FactRow>
+        <FactRow label="File">{filename}</FactRow>
+        <FactRow label="SHA-256">
           <code>{sha256}</code>
-        </Fact>
-        <Fact name="Links">
+        </FactRow>
+        <FactRow label="Links">
           <a href={checksumUrl}>
             Download checksum file <span className="arrow arrow--out">↗</span>
           </a>
@@ -123,7 +126,7 @@ function PublishedApp({ release }: { release: AndroidRelease }) {
           </a>
           {' · '}
           <AppLink href={`/updates#android-${version}`}>What’s new</AppLink>
-        </Fact>
+        </FactRow>
       </dl>
     </>
   )

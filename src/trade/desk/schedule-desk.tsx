@@ -30,6 +30,7 @@ import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { RowSheet, RowsWithSheet, SheetRow } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -344,10 +345,9 @@ function AgreedFacts({ rule: { kind, carryDays, arrears }, account }: { rule: Fi
   return (
     <dl className="lines small">
       {Object.entries(facts).map(([label, fact]) => (
-        <div key={label}>
-          <dt>{label}</dt>
-          <dd>{fact}</dd>
-        </div>
+        <FactRow key={label} label={label}>
+          {fact}
+        </FactRow>
       ))}
     </dl>
   )

@@ -4,6 +4,7 @@ import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { TradeGoodIcon } from '#ui/icons/trade-good-icon.tsx'
 import { CommodityStockBars, Measure, PriceChange } from './commodity-board-row.tsx'
 import { CommodityPriceChart, RecordedQuotes } from './commodity-price-chart.tsx'
@@ -37,14 +38,8 @@ export function CommodityDetail({ row, market, dm, children }: CommodityDetailPr
         </p>
       </header>
       <dl className="quote-now">
-        <div>
-          <dt>Buy / ask</dt>
-          <dd>{formatCopper(offer.askCopper)}</dd>
-        </div>
-        <div>
-          <dt>Sell / bid</dt>
-          <dd>{formatCopper(offer.bidCopper)}</dd>
-        </div>
+        <FactRow label="Buy / ask">{formatCopper(offer.askCopper)}</FactRow>
+        <FactRow label="Sell / bid">{formatCopper(offer.bidCopper)}</FactRow>
         {changePercent !== null && (
           <div>
             <dt className="read-aloud">Season change</dt>

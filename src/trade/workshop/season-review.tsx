@@ -7,6 +7,7 @@ import type { SeasonDraw, SeasonQuote } from '#model/records/trade/trade-season.
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { SeasonQuotes } from './season-quotes.tsx'
 import { SeasonFigure, type SeasonValues } from './season-values.tsx'
@@ -110,20 +111,17 @@ function SeasonConditions({ realms }: { realms: SeasonValues<RealmConditions> })
       <h4 className="caps">Seasonal conditions · {isDecided ? 'before, proposed and applied' : 'before, proposed'}</h4>
       <dl>
         {conditions.map(([field, label]) => (
-          <div key={field}>
-            <dt>{label}</dt>
-            <dd>
-              <SeasonFigure
-                values={{
-                  before: before?.[field],
-                  proposed: proposed?.[field],
-                  ...(isDecided && { applied: realms.applied?.[field] }),
-                }}
-              >
-                {(value) => (field === 'season' ? seasonName(value) : value)}
-              </SeasonFigure>
-            </dd>
-          </div>
+          <FactRow key={field} label={label}>
+            <SeasonFigure
+              values={{
+                before: before?.[field],
+                proposed: proposed?.[field],
+                ...(isDecided && { applied: realms.applied?.[field] }),
+              }}
+            >
+              {(value) => (field === 'season' ? seasonName(value) : value)}
+            </SeasonFigure>
+          </FactRow>
         ))}
       </dl>
       {!before && <p className="small hint">Before: Values not recorded.</p>}

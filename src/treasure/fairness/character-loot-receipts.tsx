@@ -19,6 +19,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
 import { FairnessPeriodSelect } from './fairness-period-select.tsx'
@@ -72,10 +73,7 @@ export function CharacterLootReceipts({ table, viewer, standing, row, onPeriod }
         />
         {compared && gap && (
           <dl className="lines fairness-say">
-            <div>
-              <dt>Gap</dt>
-              <dd>{gapText(gap).replace(/^level.*/, 'level')}</dd>
-            </div>
+            <FactRow label="Gap">{gapText(gap).replace(/^level.*/, 'level')}</FactRow>
           </dl>
         )}
       </section>

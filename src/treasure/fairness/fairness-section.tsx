@@ -21,6 +21,7 @@ import { useWholeHistory } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Badge } from '#ui/controls/badge.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { columnsFor, GreatWorth } from '#ui/money/worth.tsx'
@@ -183,20 +184,12 @@ function Sum({ standing, isDm, undivided }: SumProps) {
       />
       <dl className="lines fairness-say">
         {last && (
-          <div>
-            <dt>Furthest behind</dt>
-            <dd>
-              {aroundNames(last.names)} · {formatCopper(last.copper)}
-              {!last.isOne && ' each'}
-            </dd>
-          </div>
+          <FactRow label="Furthest behind">
+            {aroundNames(last.names)} · {formatCopper(last.copper)}
+            {!last.isOne && ' each'}
+          </FactRow>
         )}
-        {undivided && (
-          <div>
-            <dt>Still undivided</dt>
-            <dd>{undivided}</dd>
-          </div>
-        )}
+        {undivided && <FactRow label="Still undivided">{undivided}</FactRow>}
       </dl>
     </section>
   )

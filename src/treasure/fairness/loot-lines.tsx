@@ -1,3 +1,4 @@
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 
 interface LootLinesProps {
@@ -15,12 +16,9 @@ export function LootLines({ coins, items, average }: LootLinesProps) {
       {lines.map(
         (line) =>
           line && (
-            <div key={line.label}>
-              <dt>{line.label}</dt>
-              <dd>
-                <Worth copper={line.copper} ruled />
-              </dd>
-            </div>
+            <FactRow key={line.label} label={line.label}>
+              <Worth copper={line.copper} ruled />
+            </FactRow>
           ),
       )}
     </dl>

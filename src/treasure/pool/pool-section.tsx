@@ -14,6 +14,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { BesideList } from '#ui/beside-list.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -147,23 +148,14 @@ function PoolSum({ table, lots, mine, worth, onSellSplit }: PoolSumProps) {
         {countOf(units, 'item')} {mine ? 'waiting' : `· ${ready} ready to resolve`}
       </h2>
       <dl className="lines pool-facts">
-        <div>
-          <dt>Lots</dt>
-          <dd>{lots.length}</dd>
-        </div>
-        <div>
-          <dt>Recorded value</dt>
-          <dd>
-            <Worth copper={worth} />
-          </dd>
-        </div>
+        <FactRow label="Lots">{lots.length}</FactRow>
+        <FactRow label="Recorded value">
+          <Worth copper={worth} />
+        </FactRow>
         {me && (
-          <div>
-            <dt>Your claims ({firstName(me.name, table.purses)})</dt>
-            <dd>
-              {marked} of {lots.length} marked
-            </dd>
-          </div>
+          <FactRow label={`Your claims (${firstName(me.name, table.purses)})`}>
+            {marked} of {lots.length} marked
+          </FactRow>
         )}
       </dl>
       {me && lots.length > 0 && <Marked part={marked / lots.length} />}

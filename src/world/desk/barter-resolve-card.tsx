@@ -17,6 +17,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { TextField } from '#ui/controls/text-field.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
@@ -162,28 +163,16 @@ export function BarterQuoteFacts({ attempt: { quote }, character, npc }: QuoteFa
     <div className="sheet barter-facts" data-tone="paper">
       <p className="small hint">DM only · {npc}’s view</p>
       <dl className="lines">
-        <div>
-          <dt>NPC receives</dt>
-          <dd>
-            <Worth copper={received} ruled />
-          </dd>
-        </div>
-        <div>
-          <dt>NPC gives</dt>
-          <dd>
-            <Worth copper={given} ruled />
-          </dd>
-        </div>
-        <div>
-          <dt>Fairness</dt>
-          <dd>{formatFairness(quote)}</dd>
-        </div>
-        <div>
-          <dt>Check</dt>
-          <dd>
-            DC {dc} · {character} {signedBonus(bonus).replace(' ', '')} · {advantage} · {formatChance(chance)}
-          </dd>
-        </div>
+        <FactRow label="NPC receives">
+          <Worth copper={received} ruled />
+        </FactRow>
+        <FactRow label="NPC gives">
+          <Worth copper={given} ruled />
+        </FactRow>
+        <FactRow label="Fairness">{formatFairness(quote)}</FactRow>
+        <FactRow label="Check">
+          DC {dc} · {character} {signedBonus(bonus).replace(' ', '')} · {advantage} · {formatChance(chance)}
+        </FactRow>
       </dl>
       {reasons.length > 0 && <p className="people-words">{reasons.join(' ')}</p>}
     </div>

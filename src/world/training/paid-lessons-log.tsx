@@ -17,6 +17,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { HoursForm } from './hours-form.tsx'
@@ -118,14 +119,12 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
       sum={
         <>
           <dl aria-label="Hours for both people" className="lines">
-            <div>
-              <dt>{pupil?.name ?? 'Pupil'}, this period</dt>
-              <dd className="figure">{pupil ? `${free} h free` : '—'}</dd>
-            </div>
-            <div>
-              <dt>{npcName || 'Teacher'}</dt>
-              <dd className="small hint">Checked when the DM reviews</dd>
-            </div>
+            <FactRow label={`${pupil?.name ?? 'Pupil'}, this period`} className="figure">
+              {pupil ? `${free} h free` : '—'}
+            </FactRow>
+            <FactRow label={npcName || 'Teacher'} className="small hint">
+              Checked when the DM reviews
+            </FactRow>
             <div className="training-fee">
               <dt>Fee for this session</dt>
               <dd>

@@ -15,6 +15,7 @@ import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { MarketEventsManager } from '#market/events/market-events-manager.tsx'
 import { MarkupDisplaySetting } from '#market/events/markup-display-setting.tsx'
 import { useMarketEventData } from '#market/events/use-market-event-data.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { PriceModifiers } from './price-modifiers.tsx'
 import { ResetPriceModifiers } from './reset-price-modifiers.tsx'
 import { carryPreferences, ShopDefaults } from './shop-defaults.tsx'
@@ -140,14 +141,11 @@ function PricePreview({ realm }: { realm: RealmConditions }) {
       </p>
       <dl className="price-preview">
         {shopCategoryOptions.map(({ value, label }) => (
-          <div key={value}>
-            <dt>{label}</dt>
-            <dd className="figure">
-              <strong>{percentOfList(value, 'common', realm)}% common</strong>
-              <br />
-              <span className="small hint">{percentOfList(value, 'rare', realm)}% rare</span>
-            </dd>
-          </div>
+          <FactRow key={value} label={label} className="figure">
+            <strong>{percentOfList(value, 'common', realm)}% common</strong>
+            <br />
+            <span className="small hint">{percentOfList(value, 'rare', realm)}% rare</span>
+          </FactRow>
         ))}
       </dl>
     </>

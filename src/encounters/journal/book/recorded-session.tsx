@@ -12,6 +12,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { onThisPage } from './on-this-page.ts'
 
@@ -98,12 +99,9 @@ function Movement({ session }: { session: PlaySession }) {
       <dl>
         {[...movementParts(reading.summary), { label: 'Net', copper: reading.summary.net }].map(
           ({ label, copper, signed }) => (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd>
-                <Worth copper={copper} ruled {...(signed && copper > 0 && { sign: '+' })} />
-              </dd>
-            </div>
+            <FactRow key={label} label={label}>
+              <Worth copper={copper} ruled {...(signed && copper > 0 && { sign: '+' })} />
+            </FactRow>
           ),
         )}
       </dl>

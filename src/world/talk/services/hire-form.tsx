@@ -2,6 +2,7 @@ import { wageLabel } from '#model/rules/services/service-labels.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import type { OpenHire } from './hire.ts'
 import '../../counter/counter.css'
 import './services.css'
@@ -42,14 +43,8 @@ export function HireForm({ hire: { role, draft, places, isDm, change } }: { hire
       </div>
       <section className="sheet order-total" data-tone="paper" aria-label="Total">
         <dl className="lines">
-          <div>
-            <dt>Wage</dt>
-            <dd>{wageLabel(role)}</dd>
-          </div>
-          <div>
-            <dt>Paid now</dt>
-            <dd>Nothing</dd>
-          </div>
+          <FactRow label="Wage">{wageLabel(role)}</FactRow>
+          <FactRow label="Paid now">Nothing</FactRow>
         </dl>
         <p className="say">
           {isDm ? 'It begins at once' : 'A proposal only. The DM approves it in Review Inbox'}; wages are then paid by

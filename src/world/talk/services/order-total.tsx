@@ -3,6 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { parseDowntimeActivities } from '#model/records/finance/downtime-activities.ts'
 import { lessonFeeCopper } from '#model/rules/services/service-offers.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { columnsFor, GreatWorth, Worth } from '#ui/money/worth.tsx'
 import { isStabling } from './order-draft.ts'
 import type { OrderFormProps } from './order-form.tsx'
@@ -23,12 +24,9 @@ export function OrderTotal({ order, payer, npc }: OrderFormProps) {
     >
       <dl>
         {lines.map(({ label, copper }) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>
-              <Worth copper={copper} ruled />
-            </dd>
-          </div>
+          <FactRow key={label} label={label}>
+            <Worth copper={copper} ruled />
+          </FactRow>
         ))}
       </dl>
       <p className="total summed order-sum">

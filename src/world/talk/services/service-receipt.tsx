@@ -2,6 +2,7 @@ import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { FactRow } from '#ui/lists/fact-row.tsx'
 import { SpokenWords, type Words } from '../words.tsx'
 import { unitsSuffix, wasRequested } from './order-lines.ts'
 import './services.css'
@@ -22,12 +23,9 @@ export function ServiceReceipt({ order, payer }: ServiceReceiptProps) {
       </header>
       <dl>
         {receiptFacts(order, payer).map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>
-              <SpokenWords words={value} />
-            </dd>
-          </div>
+          <FactRow key={label} label={label}>
+            <SpokenWords words={value} />
+          </FactRow>
         ))}
       </dl>
       <p className="say">{receiptNote(order)}</p>
