@@ -8,9 +8,9 @@ import { onePress } from '#platform/one-press.ts'
 import { useAction } from './use-action.ts'
 
 interface CommandFormTexts {
-  done: string
+  done?: string
   /** For what fails without words. */
-  failed: string
+  failed?: string
 }
 
 /** One command, or several that only count together. */
@@ -36,7 +36,10 @@ export interface CommandForm {
 }
 
 /** A form that sends one command at a time, and tells in place how it went. */
-export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm {
+export function useCommandForm({
+  done = 'Recorded.',
+  failed = 'The action failed. Your draft is retained.',
+}: CommandFormTexts = {}): CommandForm {
   // A second press can come before the form has been drawn again.
   const running = useRef(false)
   const { isBusy, fault: error, setFault: setError, carryOut } = useAction()

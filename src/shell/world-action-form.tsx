@@ -31,10 +31,7 @@ interface WorldActionFormOptions {
 export function WorldActionForm(props: WorldActionFormOptions & DraftedFields) {
   const { children, submit, label, edit, onDone, variant, foot } = props
   const submitDisabled = props.submitDisabled === true || edit?.isClashing === true
-  const { isBusy, error, notice, send, hush } = useCommandForm({
-    done: 'Recorded.',
-    failed: 'The action failed. Your draft is retained.',
-  })
+  const { isBusy, error, notice, send, hush } = useCommandForm()
   const button = (
     <Button type="submit" variant={variant} className="justify-self-start" disabled={submitDisabled}>
       {isBusy ? 'Saving…' : label}

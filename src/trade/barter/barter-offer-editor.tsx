@@ -121,7 +121,7 @@ export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOffe
   const [shown, show] = useState<Side['place']>(
     isRightAnswering || (!offer && leftId !== '' && rightId === '') ? 'right' : 'left',
   )
-  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
+  const form = useCommandForm()
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => heading.current?.focus({ preventScroll: true }), [])
 

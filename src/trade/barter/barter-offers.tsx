@@ -30,7 +30,7 @@ interface PendingOffersProps {
 export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, children }: PendingOffersProps) {
   const seat = useSeat()
   const { joined } = useRoomLink()
-  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed.' })
+  const form = useCommandForm({ failed: 'The action failed.' })
   const messages = <FormMessages error={form.error} notice={form.notice} />
   /** Somebody else was faster: another offer may have come since. */
   const missed = form.error && findById(table.journal.world?.trades ?? [], decidedId ?? '')

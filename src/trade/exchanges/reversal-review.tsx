@@ -42,7 +42,7 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
   const exchange = findById(economy?.exchanges ?? [], original.exchangeId)?.name
   const blocker = group.map(tradeReversalBlocker).find(Boolean)
   const isBlocked = blocker !== undefined || reversal !== undefined || reason.trim() === ''
-  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
+  const form = useCommandForm()
   const command = (): DeviceCommand => ({
     kind: 'ledger-void',
     target: { kind: 'trade', id: original.id },

@@ -82,7 +82,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
   const why = usePriceWhy({ breakdown, dm: isDm })
   const total = breakdown?.total ?? 0
   const label = direction === 'buy' ? 'Buy commodity' : 'Sell commodity'
-  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
+  const form = useCommandForm()
   const command = (): DeviceCommand => {
     const terms = {
       exchangeId: exchange.id,

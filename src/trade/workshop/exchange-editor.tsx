@@ -60,10 +60,7 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
   const { draft, base, change } = edit
   // The goods whose terms the user has to decide on stand open.
   const inQuestion = current && edit.isClashing ? contested(base, draft, current) : []
-  const { isBusy, error, notice, send, hush } = useCommandForm({
-    done: 'Recorded.',
-    failed: 'The action failed. Your draft is retained.',
-  })
+  const { isBusy, error, notice, send, hush } = useCommandForm()
   const [copper, setCopper] = useState(0)
   const treasury = useLedgerValue(({ purses }) => findById(purses, current?.purseId ?? ''))
   const funds = treasury ? coinsToCopper(treasury.coins) : copper

@@ -101,10 +101,7 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
     blank: () => ({ reason: 'DM manual seasonal settlement', exchanges: '', realm: '' }),
   })
   const { reason, exchanges, realm } = edit.draft
-  const { isBusy, error, send, hush } = useCommandForm({
-    done: 'Recorded.',
-    failed: 'The action failed. Your draft is retained.',
-  })
+  const { isBusy, error, send, hush } = useCommandForm()
   // The form goes with the decision, and with it what it could tell.
   const decide = (build: () => DeviceCommand) =>
     void send(build, (told) => {

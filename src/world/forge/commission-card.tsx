@@ -29,7 +29,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
   const { name } = terms.design
   const place = locationLabel(readMarket(table.journal.market), terms.locationId)
   const payer = findById(table.purses, purseId)
-  const form = useCommandForm({ done: 'Recorded.', failed: "That didn't work. Nothing changed." })
+  const form = useCommandForm({ failed: "That didn't work. Nothing changed." })
   return (
     <article aria-label={`Commission ${name}`} className="forge-commission">
       <FantasyIcon entry={{ name, category: terms.kind }} />

@@ -56,7 +56,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
     setReview(undefined)
     setFault('')
   }
-  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
+  const form = useCommandForm()
   const item = items.find(({ key }) => key === draft.itemKey)
 
   /** What is paid is always what was reviewed last. */

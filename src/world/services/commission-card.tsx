@@ -39,7 +39,7 @@ interface CommissionCardProps {
 export function CommissionCard({ order, table, dm }: CommissionCardProps) {
   const { id, status, terms, purseId, progressDays, orderedDay, orderedMinute, paidDay, message } = order
   const { letter, workDays, units, priceCopper, npcName, shopName, placeName } = terms
-  const form = useCommandForm({ done: 'Recorded.', failed: "That didn't work. Nothing changed." })
+  const form = useCommandForm({ failed: "That didn't work. Nothing changed." })
   const title = letter ? `Letter to ${letter.recipientName}` : `${madeOf(order).name}${units > 1 ? ` ×${units}` : ''}`
   const payer = findById(table.purses, purseId)?.name ?? 'the paying character'
   const percent = workDays > 0 ? Math.round((progressDays * 100) / workDays) : 100

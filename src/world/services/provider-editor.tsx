@@ -53,10 +53,7 @@ function checked(draft: ServiceProvider): ServiceProvider {
 export function ProviderEditor({ provider: stored, table }: ProviderEditorProps) {
   const edit = useDraft({ form: `provider/${stored.id}`, subject: 'service provider', stored, merge: mergeProvider })
   const { draft, isDirty, isClashing } = edit
-  const { isBusy, error, notice, send, hush } = useCommandForm({
-    done: 'Recorded.',
-    failed: 'The action failed. Your draft is retained.',
-  })
+  const { isBusy, error, notice, send, hush } = useCommandForm()
   const change = (changes: Partial<ServiceProvider>) => {
     hush()
     edit.change(changes)

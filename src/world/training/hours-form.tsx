@@ -22,10 +22,7 @@ interface HoursFormProps {
 
 /** Hours that somebody wants to spend: fields on the board, and on paper what is signed. */
 export function HoursForm({ label, edit, disabled, submit, onDone, sum, children }: HoursFormProps) {
-  const { isBusy, error, notice, send, hush } = useCommandForm({
-    done: 'Recorded.',
-    failed: 'The action failed. Your draft is retained.',
-  })
+  const { isBusy, error, notice, send, hush } = useCommandForm()
   return (
     <Form onInput={hush} onSend={() => !disabled && send(submit, onDone)}>
       <fieldset disabled={isBusy} className="training-ask">
