@@ -173,7 +173,7 @@ function Inbox({ table }: { table: CampaignTable }) {
       )}
       {listed.length > 0 && (
         <CharacterImportsContext value={imports}>
-          <ReviewList rows={listed} mark={mark} savedReasons={savedReasons} />
+          <ReviewList table={table} rows={listed} mark={mark} savedReasons={savedReasons} />
         </CharacterImportsContext>
       )}
       {rows.length > 0 && listed.length === 0 && (

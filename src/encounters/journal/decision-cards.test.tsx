@@ -23,7 +23,7 @@ test('the DM reads what a bank lends at before they approve its loan', async () 
   onTestFinished(followCampaign())
   const deny = { list: [], remember: () => {}, forget: () => {} }
   for (const row of waitingReviews(town))
-    render(<LoanDecisionCard row={row} decided={undefined} onDecided={() => {}} savedReasons={deny} />)
+    render(<LoanDecisionCard table={town} row={row} decided={undefined} onDecided={() => {}} savedReasons={deny} />)
   // Only one of them is a bank's.
   const terms = await screen.findByText(/7\.5% simple interest every 30 days/)
   within(screen.getByRole('article', { name: /Counting House/ })).getByText(terms.textContent)

@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
@@ -32,10 +31,10 @@ export function PaymentDecisionCard(props: ReviewCardProps) {
 /** Money that a player wants to borrow. */
 export function LoanDecisionCard(props: ReviewCardProps) {
   const { decideLoan } = useLedgerActions()
-  const table = useTable()
-  const { id } = props.row
-  const request = findById(table?.loans ?? [], id)
-  const bank = table && request && bankProviderForLoan(table, request.note)?.link?.loan
+  const { table, row } = props
+  const { id } = row
+  const request = findById(table.loans, id)
+  const bank = request && bankProviderForLoan(table, request.note)?.link?.loan
   const decide = async (status: 'approved' | 'denied') => (await decideLoan(id, status)) && editOutcome()
   return (
     <ReviewDecisionCard

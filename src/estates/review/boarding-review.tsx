@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -10,13 +9,11 @@ import { Whereabouts } from '../ships/whereabouts.tsx'
 /** Somebody who wants aboard a ship or ashore, in every list of requests. */
 export function BoardingReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const asked = useLedgerValue(({ holdings, journal }) => {
-    const request = findById(readFleet(journal.fleet).boarding, props.row.id)
-    return request && { request, ship: findById(holdings, request.propertyId) }
-  })
-  if (!asked) return null
-  const { request, ship } = asked
-  const { id, purseId, action } = request
+  const { table, row } = props
+  const request = findById(readFleet(table.journal.fleet).boarding, row.id)
+  if (!request) return null
+  const { id, purseId, action, propertyId } = request
+  const ship = findById(table.holdings, propertyId)
   const decide = (approve: boolean) =>
     command(answerTo(id, { kind: 'ship-board-review', requestId: id, before: request, approve }))
   return (
@@ -29,7 +26,7 @@ export function BoardingReview(props: ReviewCardProps) {
       onDeny={() => decide(false)}
       receiptLabel="View ship"
     >
-      {ship && <Whereabouts holding={ship} name={props.row.who} purseId={purseId} />}
+      {ship && <Whereabouts holding={ship} name={row.who} purseId={purseId} />}
     </ReviewDecisionCard>
   )
 }

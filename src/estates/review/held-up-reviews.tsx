@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -25,9 +25,7 @@ import { useChecks } from './use-checks.tsx'
 /** Goods that nobody could take in: they come again, or the DM gives them to their owner. */
 export function DeliveryReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const shipment = useLedgerValue(({ journal }) =>
-    findById(readPropertyOperations(journal.propertyOperations).shipments, props.row.id),
-  )
+  const shipment = findById(readPropertyOperations(props.table.journal.propertyOperations).shipments, props.row.id)
   if (!shipment) return null
   const { id: shipmentId, message } = shipment
   const end = (action: 'retry' | 'return') => () =>
@@ -50,12 +48,12 @@ export function DeliveryReview(props: ReviewCardProps) {
 /** What a manager was to do again and again, and couldn't. */
 export function OrderReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const shown = useOrderNames()
-  const order = shown && findById(shown.operations.standingOrders, props.row.id)
+  const names = orderNames(props.table)
+  const order = findById(names.operations.standingOrders, props.row.id)
   const [cap, setCap] = useState<number>()
   if (!order) return null
   const budgetCopper = cap ?? order.budgetCopper
-  const resumed = { ...resumedOrder(shown.operations, order), budgetCopper }
+  const resumed = { ...resumedOrder(names.operations, order), budgetCopper }
   const end = (active: boolean) => () =>
     command({ kind: 'estate-order', before: order, order: active ? resumed : { ...order, budgetCopper, active } })
   return (
@@ -68,7 +66,7 @@ export function OrderReview(props: ReviewCardProps) {
       otherAnswers={[{ label: 'Leave it paused', onAnswer: end(false) }]}
       receiptLabel="View orders"
     >
-      <OrderWords of={resumed} names={shown} />
+      <OrderWords of={resumed} names={names} />
       <p>{withRemedy(order.receipt)}</p>
       {spendsMoney(order.order) && (
         <div className="max-w-60 pt-2">
@@ -82,8 +80,8 @@ export function OrderReview(props: ReviewCardProps) {
 /** An order that came to nothing. Whoever wrote it writes another one. */
 export function LetterReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const names = useOrderNames()
-  const letter = names && findById(names.operations.letters, props.row.id)
+  const names = orderNames(props.table)
+  const letter = findById(names.operations.letters, props.row.id)
   if (!letter) return null
   return (
     <ReviewDecisionCard
@@ -103,9 +101,7 @@ export function LetterReview(props: ReviewCardProps) {
 /** Work that can't go on. It is tried again every day, unless the DM pauses it. */
 export function HeldWorkReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const job = useLedgerValue(({ journal }) =>
-    findById(readPropertyOperations(journal.propertyOperations).jobs, props.row.id),
-  )
+  const job = findById(readPropertyOperations(props.table.journal.propertyOperations).jobs, props.row.id)
   const { checks, approvedChecks } = useChecks(job)
   if (!job) return null
   const goOn = (decided: Partial<PropertyJob>) => () =>
@@ -133,13 +129,11 @@ export function HeldWorkReview(props: ReviewCardProps) {
 export function DuesReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
   const { propertyId = '' } = props.row
-  const shown = useLedgerValue(({ holdings, journal }) => ({
-    holding: findById(holdings, propertyId),
-    vessel: readFleet(journal.fleet).vessels.find((one) => one.propertyId === propertyId),
-    rental: readPropertyOperations(journal.propertyOperations).rentals.find((one) => one.propertyId === propertyId),
-  }))
-  if (!shown) return null
-  const { holding, vessel, rental } = shown
+  const { holdings, journal } = props.table
+  const isHere = (one: { propertyId: string }) => one.propertyId === propertyId
+  const holding = findById(holdings, propertyId)
+  const vessel = readFleet(journal.fleet).vessels.find(isHere)
+  const rental = readPropertyOperations(journal.propertyOperations).rentals.find(isHere)
   const pause = rental?.active && {
     approveLabel: 'Pause the tenancy',
     onApprove: () => command({ kind: 'estate-rent', before: rental, rental: { ...rental, active: false } }),
@@ -157,16 +151,12 @@ export function DuesReview(props: ReviewCardProps) {
 
 /** A bought property of which its owner reads that it awaits the DM. */
 export function SetupReview(props: ReviewCardProps) {
-  const shown = useLedgerValue((table) => {
-    const holding = findById(table.holdings, props.row.id)
-    return {
-      need: holding && setupAwaitedBy(table, holding),
-      state: readPropertyOperations(table.journal.propertyOperations),
-    }
-  })
+  const { table, row } = props
+  const holding = findById(table.holdings, row.id)
+  const need = holding && setupAwaitedBy(table, holding)
   return (
     <ReviewDecisionCard {...props} label="Property" receiptLabel="View property">
-      {shown?.need && <PropertySetupPrompt need={shown.need} state={shown.state} />}
+      {need && <PropertySetupPrompt need={need} state={readPropertyOperations(table.journal.propertyOperations)} />}
     </ReviewDecisionCard>
   )
 }
@@ -175,10 +165,8 @@ function PropertyLink({ row }: Pick<ReviewCardProps, 'row'>) {
   return <ArrowLink href={reviewLink(row) ?? ''}>Open {row.who}</ArrowLink>
 }
 
-function useOrderNames() {
-  return useLedgerValue(({ journal, stock }) => ({
-    operations: readPropertyOperations(journal.propertyOperations),
-    economy: readTradeEconomy(journal.tradeEconomy),
-    stock,
-  }))
-}
+const orderNames = ({ journal, stock }: CampaignTable) => ({
+  operations: readPropertyOperations(journal.propertyOperations),
+  economy: readTradeEconomy(journal.tradeEconomy),
+  stock,
+})

@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -12,11 +11,9 @@ import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { managerTerms } from '../staff/manager-terms.ts'
 
 /** Somebody whom a player wants to hire for a property, in every list of requests. */
-export function HireReview({ row: { copper: _, ...row }, ...props }: ReviewCardProps) {
+export function HireReview({ table, row: { copper: _, ...row }, ...props }: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const staff = useLedgerValue(({ journal }) =>
-    findById(readPropertyOperations(journal.propertyOperations).staff, row.id),
-  )
+  const staff = findById(readPropertyOperations(table.journal.propertyOperations).staff, row.id)
   if (!staff) return null
   const { id, wageCopper, periodDays, notes } = staff
   const decide = (status: 'active' | 'denied') =>

@@ -13,11 +13,11 @@ import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { useVoyageTerms } from '../ships/voyages/voyage-terms.tsx'
 import { voyageDays } from '../ships/voyages/voyage-days.ts'
 
-const useVoyage = (id: string) => useLedgerValue(({ journal }) => findById(readFleet(journal.fleet).voyages, id))
+const voyageOf = ({ table, row }: ReviewCardProps) => findById(readFleet(table.journal.fleet).voyages, row.id)
 
 /** A voyage that a player proposed, in every list of requests. The ship departs with the DM's yes. */
 export function VoyageReview(props: ReviewCardProps) {
-  const voyage = useVoyage(props.row.id)
+  const voyage = voyageOf(props)
   return voyage && <Proposal {...props} voyage={voyage} />
 }
 
@@ -55,7 +55,7 @@ const nextAfter: ReadonlyMap<string, string> = new Map([
 
 /** A ship that stopped at sea. What only takes money goes on from here. */
 export function HeldVoyageReview(props: ReviewCardProps) {
-  const voyage = useVoyage(props.row.id)
+  const voyage = voyageOf(props)
   return voyage && <Stranded {...props} voyage={voyage} />
 }
 

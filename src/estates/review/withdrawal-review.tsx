@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -13,9 +12,7 @@ import { WithdrawalDecisionForm } from '../storage/withdrawal-decision-form.tsx'
 /** Goods that a player wants out of a property's storage, in every list of requests. */
 export function WithdrawalReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const request = useLedgerValue(({ journal }) =>
-    findById(readPropertyOperations(journal.propertyOperations).withdrawals, props.row.id),
-  )
+  const request = findById(readPropertyOperations(props.table.journal.propertyOperations).withdrawals, props.row.id)
   if (!request) return null
   const decide = (status: 'approved' | 'denied', reason: string) =>
     command(

@@ -1,6 +1,5 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -20,8 +19,8 @@ import { useChecks } from './use-checks.tsx'
 /** Work that a player planned at a property, in every list of requests. */
 export function WorkReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const table = useTable()
-  const job = table && findById(readPropertyOperations(table.journal.propertyOperations).jobs, props.row.id)
+  const { table, row } = props
+  const job = findById(readPropertyOperations(table.journal.propertyOperations).jobs, row.id)
   const { checks, approvedChecks } = useChecks(job)
   if (!job) return null
   const quote = jobQuote(job)
@@ -35,7 +34,7 @@ export function WorkReview(props: ReviewCardProps) {
   return (
     <ReviewDecisionCard
       {...props}
-      row={{ ...props.row, ...movement(table, job.purseId, quote.copper, 'out') }}
+      row={{ ...row, ...movement(table, job.purseId, quote.copper, 'out') }}
       label="Property"
       approveLabel="Approve work"
       denyLabel="Deny work"

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
@@ -13,10 +12,10 @@ import { GroupBadge } from './group-marks.tsx'
 /** A group that its players want elsewhere. */
 export function GroupMoveReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const table = useTable()
   const [showToPlayer, setShowToPlayer] = useState(true)
-  const request = findById(table?.journal.world?.groupRequests ?? [], props.row.id)
-  if (!table || !request) return null
+  const { table, row } = props
+  const request = findById(table.journal.world?.groupRequests ?? [], row.id)
+  if (!request) return null
   const group = groupBadge(table, request.groupId)
   const review = { kind: 'party-group-request-review', requestId: request.id } as const
   return (

@@ -1,4 +1,3 @@
-import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -17,13 +16,13 @@ const requestOf = (table: CampaignTable | undefined, id: string) =>
 
 /** Somebody who wants to go where the others aren't. */
 export function PartySplitReview(props: ReviewCardProps) {
-  const table = useTable()
-  const request = requestOf(table, props.row.id)
+  const { table, row, decided } = props
+  const request = requestOf(table, row.id)
   const vote = useTimely(() => (request?.mode === 'vote' ? voteText(request) : ''))
-  if (!table || !request || (request.status !== 'open' && !props.decided)) return null
+  if (!request || (request.status !== 'open' && !decided)) return null
   const { id: requestId, toMapId } = request
   const isVote = vote !== ''
-  const { who } = props.row
+  const { who } = row
   const destination = findById(readWorld(table.journal.world).maps, toMapId)?.name ?? 'another map'
   const answer = (action: 'approve' | 'reject' | 'decline') =>
     answerRequest(answerTo(requestId, { kind: 'zone-request-resolve', requestId, action }), {

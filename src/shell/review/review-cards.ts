@@ -1,4 +1,5 @@
 import { type ComponentType, createContext } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ReviewKind, ReviewOutcome, ReviewRequest } from '#model/rules/review/review-request.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { DenyReasons } from './use-deny-reasons.ts'
@@ -20,6 +21,8 @@ export const reviewOutcomeLabels: Readonly<Record<ReviewOutcome, string>> = {
 
 /** What every card of a request gets. */
 export interface ReviewCardProps {
+  /** The campaign, as it is now: what was asked for may be gone from it. */
+  table: CampaignTable
   row: ReviewRequest
   decided: ReviewDecision | undefined
   onDecided: (decision: ReviewDecision) => void

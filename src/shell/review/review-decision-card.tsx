@@ -28,7 +28,7 @@ export interface RecordedDecision extends CommandOutcome, Pick<ReviewDecision, '
 /** False: it was not done, and the user has been told why. */
 type Recorded = Promise<RecordedDecision | boolean>
 
-interface ReviewDecisionCardProps extends ReviewCardProps {
+interface ReviewDecisionCardProps extends Omit<ReviewCardProps, 'table'> {
   /** The kind of request, in a word or two. */
   label: string
   /** Says what is asked where the row's own words aren't enough. */

@@ -3,17 +3,15 @@ import { reviewTypeLabel } from '#model/rules/review/review-request.ts'
 import { InHandContext, type ReviewCardProps, ReviewCardContext, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
-import type { DenyReasons } from './use-deny-reasons.ts'
 import type { ReviewRow } from './use-review-rows.ts'
 
-interface ReviewListProps {
+interface ReviewListProps extends Pick<ReviewCardProps, 'table' | 'savedReasons'> {
   rows: readonly ReviewRow[]
   mark: (key: string, decision: ReviewDecision) => void
-  savedReasons: DenyReasons
 }
 
 /** Requests to decide, one below the other; the one in hand stands out. */
-export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
+export function ReviewList({ table, rows, mark, savedReasons }: ReviewListProps) {
   const Card = useContext(ReviewCardContext) ?? PlainReviewCard
   const [focused, setFocused] = useState<string>()
   // These appear together: one after the other, they would move what is being pressed.
@@ -36,6 +34,7 @@ export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
           {rows.map(({ key, item, decided }) => {
             const card = (
               <Card
+                table={table}
                 row={item}
                 decided={decided}
                 onDecided={(decision) => mark(key, decision)}

@@ -4,6 +4,7 @@ import { type ComponentProps, useState } from 'react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { refuse } from '#model/base/refusal.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
+import { campaign } from '#model/testing/campaign.ts'
 import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -76,7 +77,7 @@ test('cards that load one after the other appear together, so that none moves an
   const savedReasons = renderHook(useDenyReasons).result.current
   render(
     <ReviewCardContext value={Card}>
-      <ReviewList rows={rows} mark={() => {}} savedReasons={savedReasons} />
+      <ReviewList table={campaign()} rows={rows} mark={() => {}} savedReasons={savedReasons} />
     </ReviewCardContext>,
   )
   await waitFor(() => expect(arrived).toHaveLength(2))

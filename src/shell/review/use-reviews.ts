@@ -8,5 +8,5 @@ import { useReviewRows } from './use-review-rows.ts'
 export function useReviews(table: CampaignTable, isShown: (request: ReviewRequest) => boolean) {
   const { rows, mark } = useReviewRows(waitingReviews(table), (request) => decidedOutcome(table, request))
   const savedReasons = useDenyReasons()
-  return { rows: rows.filter(({ item }) => isShown(item)), mark, savedReasons }
+  return { table, rows: rows.filter(({ item }) => isShown(item)), mark, savedReasons }
 }

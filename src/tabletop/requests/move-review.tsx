@@ -1,4 +1,3 @@
-import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -13,9 +12,9 @@ const requestOf = (table: CampaignTable | undefined, id: string) =>
 
 /** A token that its player wants elsewhere. */
 export function MoveReview(props: ReviewCardProps) {
-  const table = useTable()
-  const request = requestOf(table, props.row.id)
-  if (!table || !request || (request.status !== 'pending' && !props.decided)) return null
+  const { table, row, decided } = props
+  const request = requestOf(table, row.id)
+  if (!request || (request.status !== 'pending' && !decided)) return null
   const { id: requestId, mapId, tokenId, after, toMapId } = request
   const { maps } = readWorld(table.journal.world)
   const map = findById(maps, mapId)

@@ -1,6 +1,4 @@
-import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -10,12 +8,11 @@ import './travel.css'
 
 /** Travellers who wait at the end of their way, in every list of requests. */
 export function ArrivalReviewCard(props: ReviewCardProps) {
-  const table = useTable()
-  const journey = table && findById(journeysOf(table), props.row.id)
-  return journey ? <Card {...props} table={table} journey={journey} /> : null
+  const journey = findById(journeysOf(props.table), props.row.id)
+  return journey && <Card {...props} journey={journey} />
 }
 
-function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignTable; journey: Journey }) {
+function Card({ table, journey, ...props }: ReviewCardProps & { journey: Journey }) {
   const { hasPlace, moveLabel, moveIn, stop, terms } = useArrival({ table, journey })
   return (
     <ReviewDecisionCard

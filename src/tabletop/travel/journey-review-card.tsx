@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { JourneyNotice } from '#model/records/party/journey-quote.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
@@ -11,7 +10,6 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -23,12 +21,11 @@ import './travel.css'
 
 /** A journey that waits for the DM, in every list of requests. */
 export function JourneyReviewCard(props: ReviewCardProps) {
-  const table = useTable()
-  const journey = table && findById(journeysOf(table), props.row.id)
-  return journey ? <Card {...props} table={table} journey={journey} /> : null
+  const journey = findById(journeysOf(props.table), props.row.id)
+  return journey && <Card {...props} journey={journey} />
 }
 
-function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignTable; journey: Journey }) {
+function Card({ table, journey, ...props }: ReviewCardProps & { journey: Journey }) {
   const { commandBatch } = useLedgerActions()
   const [showToPlayer, setShowToPlayer] = useState(true)
   // Pressed again after a failure, the same steps count once.

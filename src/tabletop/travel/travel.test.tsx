@@ -298,7 +298,14 @@ test('the DM lets travellers in who have arrived, wherever their request is show
     measured,
     (table) =>
       buildReviewQueue(table).map((row) => (
-        <ArrivalReviewCard key={row.key} row={row} decided={undefined} onDecided={() => {}} savedReasons={noReasons} />
+        <ArrivalReviewCard
+          key={row.key}
+          table={table}
+          row={row}
+          decided={undefined}
+          onDecided={() => {}}
+          savedReasons={noReasons}
+        />
       )),
     [there],
   )

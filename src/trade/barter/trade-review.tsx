@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
@@ -12,9 +11,9 @@ import { participantName } from './participant-card.tsx'
 /** An offer on the trading table that somebody of the world has to answer, in every list of requests. */
 export function TradeReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const table = useTable()
-  const trade = findById(table?.journal.world?.trades ?? [], props.row.id)
-  if (!table || !trade) return null
+  const { table, row } = props
+  const trade = findById(table.journal.world?.trades ?? [], row.id)
+  if (!trade) return null
   const { id: tradeId, revision, left, right, awaitingId: actorId, note } = trade
   const [own, other] = actorId === left.purseId ? [right, left] : [left, right]
   const decide = (decision: 'accepted' | 'declined') =>

@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { ruleTermsOf } from '#model/records/finance/finance-rule.ts'
 import { pendingDowntime, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
@@ -12,12 +11,11 @@ import { journeyLink } from '#tabletop/travel/journey-words.ts'
 
 /** Days that were put aside, on the downtime desk or from a journey under way. */
 export function PreparedDaysReview(props: ReviewCardProps) {
-  const { id: downtimeId } = props.row
-  const journey = useLedgerValue((table) => {
-    const receipt = pendingDowntime(table)
-    const [own] = receipt?.id === downtimeId ? quotedJourneys(receipt.quote) : []
-    return findById(table.journal.world?.journeys ?? [], own?.journeyId ?? '')
-  })
+  const { table, row } = props
+  const { id: downtimeId } = row
+  const receipt = pendingDowntime(table)
+  const [own] = receipt?.id === downtimeId ? quotedJourneys(receipt.quote) : []
+  const journey = findById(table.journal.world?.journeys ?? [], own?.journeyId ?? '')
   return (
     <PreparedCard {...props} cancel={{ kind: 'downtime-cancel', downtimeId }} href={journey && journeyLink(journey)}>
       Until you decide, nobody moves on, and services, properties, ships and loans stay as they are.
@@ -36,7 +34,7 @@ export function PreparedSeasonReview(props: ReviewCardProps) {
 /** A schedule that lives on something which was sold: it goes on by itself once that is back. */
 export function PausedScheduleReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const rule = useLedgerValue(({ journal }) => findById(journal.finance?.rules ?? [], props.row.id))
+  const rule = findById(props.table.journal.finance?.rules ?? [], props.row.id)
   if (!rule) return null
   const before = ruleTermsOf(rule)
   return (

@@ -1,4 +1,3 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { waitingReviews } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -6,10 +5,9 @@ import { LootResolutionPanel } from './loot-resolution-panel.tsx'
 
 /** The pool's claims among all that waits for the DM; its receipt stays when they are resolved. */
 export function PoolReviewCard({ decided, ...props }: ReviewCardProps) {
-  const isAmongOthers = useLedgerValue((table) => waitingReviews(table).length > 1)
   return (
     <ReviewDecisionCard {...props} decided={decided && { ...decided, isTold: true }} label="Pool" keepBody>
-      <LootResolutionPanel isFolded={isAmongOthers} />
+      <LootResolutionPanel isFolded={waitingReviews(props.table).length > 1} />
     </ReviewDecisionCard>
   )
 }

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { runCommand } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
@@ -30,12 +29,11 @@ const attemptOf = (table: CampaignTable | undefined, id: string) =>
 
 /** An offer to somebody of the world, in every list of requests. */
 export function BarterReview(props: ReviewCardProps) {
-  const table = useTable()
-  const attempt = attemptOf(table, props.row.id)
-  return table && attempt ? <Card {...props} table={table} attempt={attempt} /> : null
+  const attempt = attemptOf(props.table, props.row.id)
+  return attempt && <Card {...props} attempt={attempt} />
 }
 
-function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignTable; attempt: NpcBarterAttempt }) {
+function Card({ table, attempt, ...props }: ReviewCardProps & { attempt: NpcBarterAttempt }) {
   const { id: attemptId, revision, status, give, ask, roll, quote } = attempt
   const character = barterCharacter(table, attempt)
   const npc = npcOf(table, attempt.npcId)?.name ?? 'Former NPC'

@@ -1,7 +1,5 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { threadHref } from '#model/rules/answers/people-answers.ts'
@@ -18,14 +16,12 @@ import './people.css'
 
 /** What a character said or wrote to somebody of the world, in every list of requests. */
 export function MessageReview(props: ReviewCardProps) {
-  const table = useTable()
-  const thread = table && threadOf(table, props.row.id)
-  const npc = thread && npcOf(table, thread.npcId)
-  return npc ? <Card {...props} table={table} thread={thread} npc={npc} /> : null
+  const thread = threadOf(props.table, props.row.id)
+  const npc = thread && npcOf(props.table, thread.npcId)
+  return npc && <Card {...props} thread={thread} npc={npc} />
 }
 
 interface CardProps extends ReviewCardProps {
-  table: CampaignTable
   thread: Conversation
   npc: Npc
 }

@@ -1,5 +1,4 @@
 import type { CSSProperties } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -119,7 +118,7 @@ function termsText(order: ServiceOrder, payer: string, time: string): string {
 /** A letter that nobody could be handed, among what waits for the DM. */
 export function HeldLetterReview(props: ReviewCardProps) {
   const form = useCommandForm({ done: '', failed: "That didn't work. Nothing changed." })
-  const order = useLedgerValue(({ journal }) => findById(readServices(journal.services).orders, props.row.id))
+  const order = findById(readServices(props.table.journal.services).orders, props.row.id)
   if (!order) return null
   const { letter, shopId } = order.terms
   return (

@@ -1,7 +1,6 @@
 import { Check, X } from 'lucide-react'
 import { useMemo } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -22,12 +21,11 @@ import './services.css'
 
 /** A service that waits for the DM, in every list of requests. */
 export function ServiceReviewCard(props: ReviewCardProps) {
-  const table = useTable()
-  const order = table && findById(readServices(table.journal.services).orders, props.row.id)
-  return order ? <Card {...props} table={table} order={order} /> : null
+  const order = findById(readServices(props.table.journal.services).orders, props.row.id)
+  return order && <Card {...props} order={order} />
 }
 
-function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTable; order: ServiceOrder }) {
+function Card({ table, order, ...props }: ReviewCardProps & { order: ServiceOrder }) {
   const { command } = useLedgerActions()
   const { id, purseId, terms } = order
   const { item, npcName, priceCopper } = terms

@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -15,8 +14,8 @@ import './training.css'
 
 /** Training that waits for the DM, in every list of requests. */
 export function TrainingReviewEntry(props: ReviewCardProps) {
-  const table = useTable()
-  const request = table && findById(parseDowntimeActivities(table.journal.downtimeActivities).requests, props.row.id)
+  const { table, row } = props
+  const request = findById(parseDowntimeActivities(table.journal.downtimeActivities).requests, row.id)
   return request ? <Entry {...props} request={request} asked={askedOfDm(table, request)} /> : null
 }
 

@@ -1,5 +1,4 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { aroundNames } from '#model/base/text.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
@@ -13,7 +12,7 @@ import { TextField } from '#ui/controls/text-field.tsx'
 /** What somebody asks of a faction, in every list of requests. */
 export function FavorReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const asked = useLedgerValue((table) => askedFavor(table, props.row.id))
+  const asked = askedFavor(props.table, props.row.id)
   const edit = useTextDraft({
     form: `favor-reply/${props.row.id}`,
     subject: 'reply to a favor request',
