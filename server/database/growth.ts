@@ -64,7 +64,7 @@ export const growth = {
     rows: 1000,
     bytes: 200 * million,
     size: sql`octet_length("body")`,
-    full: 'There is no room left for encounters here. Delete old ones first: what they gave stays with those who received it.',
+    full: 'There is no space left for encounters here. Delete old ones first: what they gave stays with those who received it.',
   },
   encounterRoll: { newest: 100_000, by: 'seq' },
   encounterSave: { newest: 1000, by: 'revision' },
@@ -96,7 +96,7 @@ export const growth = {
     rows: 10_000,
     bytes: 500 * million,
     size: sql`octet_length("text")`,
-    full: 'The map pictures of this campaign are too large for the server. Those that you replaced make room in some minutes; nothing was changed.',
+    full: 'The map pictures of this campaign are too large for the server. Those that you replaced make space in some minutes; nothing was changed.',
   },
   mapAsset: {
     rows: 20_000,

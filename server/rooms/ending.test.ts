@@ -125,7 +125,7 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     expect(await server.call('closeCloudRoom', { ...dm, revision })).toBeNull()
     await expect(read(server, ana)).rejects.toThrow(closedRoom)
     await expect(read(server, dm)).rejects.toThrow(closedRoom)
-    await expect(join(server, dm, 'ben')).rejects.toThrow('This invitation leads nowhere.')
+    await expect(join(server, dm, 'ben')).rejects.toThrow('This invitation doesn’t work.')
 
     const { members, hosting } = (await server.ask('library', { token })).answer
     expect([hosting.hosted, members[0]?.closed, members[0]?.role]).toEqual([0, true, 'dm'])

@@ -30,10 +30,10 @@ export class GrowthMeter {
     const grown = (this.#grown.get(player) ?? 0) + growth
     const shareOf = (bytes: number) => (mostCampaignBytes - after.bytes + bytes) * mostOfWhatIsLeft
     // Whoever wrote nothing yet hasn't written too much, and waiting won't help.
-    must(growth <= shareOf(growth), 'This campaign is nearly full. Ask the DM to make room; nothing was changed.')
+    must(growth <= shareOf(growth), 'This campaign is nearly full. Ask the DM to make space; nothing was changed.')
     must(
       grown <= shareOf(grown),
-      'You wrote as much as this campaign takes from one player in an hour. Ask the DM to make room, or go on in an hour; nothing was changed.',
+      'You wrote as much as this campaign takes from one player in an hour. Ask the DM to make space, or go on in an hour; nothing was changed.',
     )
     this.#grown.set(player, grown)
   }

@@ -163,7 +163,7 @@ function assertInvited(
   const isOpen = room && !room.viewOnly && !room.closed && sameSecret(sessionId, room.sessionId)
   if (isOpen) return
   // What stands on the DM's screen is soon read out at a table.
-  const problem = sessionId ? 'This invitation leads nowhere' : 'A campaign ID alone doesn’t open a room'
+  const problem = sessionId ? 'This invitation doesn’t work' : 'This code alone doesn’t open a room'
   throw new HttpRefusal(403, `${problem}. Ask your DM for the current session code or link.`)
 }
 

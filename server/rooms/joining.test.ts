@@ -8,8 +8,8 @@ import { host, join, read, readWhole, signUp, type TestSeat } from '../testing/p
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const stranger = 'This browser is not seated at that table.'
-const onlyId = 'A campaign ID alone doesn’t open a room. Ask your DM for the current session code or link.'
-const noInvitation = 'This invitation leads nowhere. Ask your DM for the current session code or link.'
+const onlyId = 'This code alone doesn’t open a room. Ask your DM for the current session code or link.'
+const noInvitation = 'This invitation doesn’t work. Ask your DM for the current session code or link.'
 const taken = 'Somebody else has just taken this character. Choose another one.'
 
 describe.each(testDatabases)('coming to the table on %s', (database) => {

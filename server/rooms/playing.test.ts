@@ -330,7 +330,7 @@ describe.each(testDatabases)('playing on %s', (database) => {
     const full = { ...before, handouts: ['a', 'b'].map(article) }
     await send(server, dm, [diffToPatch(before, full)])
     const more = diffToPatch(full, { ...full, handouts: ['a', 'b', 'c'].map(article) })
-    await expect(send(server, dm, [more])).rejects.toThrow('A shared campaign has room for 4 MB')
+    await expect(send(server, dm, [more])).rejects.toThrow('A shared campaign has space for 4 MB')
     await send(server, dm, [diffToPatch(full, before)])
   })
 

@@ -8,7 +8,7 @@ const table = campaign({ holdings: [holding({ id: 'mill', kind: 'property', name
 
 test.each([
   ['Cancel the pending downtime first.', '/features/review', undefined],
-  ['All of them stand in Market.', '/market', '/market'],
+  ['All of them are in Market.', '/market', '/market'],
   ['They can be paid back in Bank.', '/features/bank', '/features/bank'],
   ['Old mill: Resolve staff before', '/features/properties property-mill', '/features/properties property-mill'],
   [

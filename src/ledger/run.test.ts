@@ -58,7 +58,7 @@ test('a purchase shows before the disk has it, and goes back where that is full'
   const disk = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError')
   })
-  await expect(buy('first')).rejects.toThrow('This device has no room left')
+  await expect(buy('first')).rejects.toThrow('This device has no space left')
   expect(shown).toEqual([2, 3])
   disk.mockRestore()
   await buy('second')

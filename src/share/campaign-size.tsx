@@ -22,7 +22,7 @@ interface Area {
 
 /** What the DM can make smaller, and where. */
 const areas: readonly Area[] = [
-  { title: 'Characters and accounts', stores: ['purses', 'sheets'], href: '/party' },
+  { title: 'Characters and party funds', stores: ['purses', 'sheets'], href: '/party' },
   { title: 'Items and properties', stores: ['holdings'], href: '/party' },
   { title: 'Shops and their stock', stores: ['shops', 'stock', 'listings', 'journal.shopLists'], href: '/market' },
   {
@@ -79,7 +79,7 @@ function areasOf({ stores }: RoomSize): (Omit<Area, 'stores'> & { bytes: number 
 /** For the DM: what takes the room that a shared campaign has, and how to make it smaller. */
 export function CampaignSize() {
   return (
-    <FoldSection title="Campaign size" hint="What takes the room, and how to make more." anchorId="campaign-size">
+    <FoldSection title="Campaign size" hint="What fills it, and how to make space." anchorId="campaign-size">
       <SizeReport />
     </FoldSection>
   )
@@ -102,9 +102,11 @@ function SizeReport() {
         <strong>
           {sizeText(bytes)} of {sizeText(limit)}
         </strong>{' '}
-        <span className="hint">without pictures and archived sessions. A full campaign can still be ended.</span>
+        <span className="hint">
+          without pictures and archived sessions. You can end the session even when this is full.
+        </span>
       </p>
-      <ul className="lines" aria-label="What takes the room">
+      <ul className="lines" aria-label="What fills the campaign">
         {areasOf(size).map(({ title, href, hint, bytes: part }) => (
           <li key={title}>
             <span>
@@ -207,9 +209,7 @@ function EndedSessions({ size, onShortened }: { size: RoomSize; onShortened: () 
     }, 'Done.')
   return (
     <div className="flex flex-wrap items-center justify-between gap-2">
-      <p className="small hint">
-        Ended sessions list every line of their ledger. Their archives have all of it: here, their times are enough.
-      </p>
+      <p className="small hint">Ended sessions repeat here what their archives keep anyway.</p>
       <Button variant="secondary" disabled={isLocked} onClick={() => void shorten()}>
         Shorten ended sessions
       </Button>

@@ -60,8 +60,7 @@ export async function copyFreshInvitation(
   invitation: string,
   character = '',
 ): Promise<void> {
-  if (room.viewOnly)
-    toast.info('When play resumes, copy the fresh invitation in Room settings: one of now leads nowhere.')
+  if (room.viewOnly) toast.info('When play resumes, copy the fresh invitation in Room settings.')
   else
     await copyOrShow(joinLinkUrl({ code: room.code, session: sessionOf(room), character, invitation }), {
       done: 'Fresh invitation copied',

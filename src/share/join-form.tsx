@@ -95,9 +95,9 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, isInvi
         <ErrorLine id="join-name-error">{error || fault}</ErrorLine>
       </div>
       <p className="small hint">
-        You need no account. To come back, open the link again in this browser. Private windows forget your character
-        and your private notes, and so do computers that are cleared after each use, as in schools: sign in first there.
-        Campaigns of your own on this device stay as they are.
+        You need no account. To come back, open the link again in this browser. Private windows and many school
+        computers forget your character and your private notes: sign in first there. Campaigns of your own on this
+        device stay as they are.
       </p>
     </Form>
   )

@@ -89,7 +89,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'End play and keep room online?',
-        body: `Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play, and so does what players did without a connection and haven’t sent yet. The join link ends, too. Resolve pending turns first. You can then leave the room online and return from My account.${editingText}`,
+        body: `Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play, also what players did offline and haven’t sent yet. The join link ends. Resolve pending turns first. You can then leave the room online and return from My account.${editingText}`,
         confirmLabel: 'End play & keep room online',
       },
       (room) => room.endSession(),
@@ -99,7 +99,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'Close room and revoke player access?',
-        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players have their private journal notes again when they play the same character here later, or in a new room: guests on the same device, under the same name. Pending changes must be resolved first: what players did without a connection and haven’t sent yet doesn’t reach the campaign any more.',
+        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players find their private journal notes again when they next play the same character: guests on the same device, under the same name. Pending changes must be resolved first: what players did offline and haven’t sent yet doesn’t reach the campaign any more.',
         confirmLabel: 'Close room & revoke access',
       },
       (room) => room.setRoomMode('local'),
@@ -130,7 +130,7 @@ function PlayerExit() {
   const isOwn = isAccountSeat()
   const left = isOwn
     ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play here again.'
-    : 'Your private journal notes are back once you play here again, on this device and under the same name. If others use it too, they could open them that way: make an account first, keep your seat in it, and sign out instead. On another device, ask the DM for a fresh invitation before you join.'
+    : 'Your private journal notes are back once you play here again, on this device and under the same name. Do others use it, too? They could open them the same way: don’t leave, but keep your seat in an account, and sign out. On another device, ask the DM for a fresh invitation before you join.'
   const { code, inviteSession, viewOnly } = useRoomState()
   const navigate = useNavigate()
   const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()
@@ -141,7 +141,7 @@ function PlayerExit() {
     changeWhenSure(
       {
         title: 'Play another character?',
-        body: `As when yours has died, or left the party. Resolve pending changes first. Yours is free for others then. Your private journal notes come along${isOwn ? '' : ' under the same name'}; your private messages are back once you play it again.${isOwn ? '' : ' Do two of you share this device? Keep yours, and open the invitation in a second tab for the other.'}`,
+        body: `Resolve pending changes first. Your old character is free for others then. Your private journal notes come along${isOwn ? '' : ' under the same name'}; your private messages stay with the old character.${isOwn ? '' : ' Do two of you share this device? Keep yours, and open the invitation in a second tab for the other.'}`,
         confirmLabel: 'Choose another character',
       },
       async (room) => {

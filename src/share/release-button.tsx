@@ -76,12 +76,9 @@ export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
               ? 'Who will play them next?'
               : `${seats[0]?.name} plays the character now. Who will play it next?`}
           </strong>{' '}
-          If it’s the same player, private messages and notes are there again on the device they had. For a new device,
-          send the player, and nobody else,{' '}
-          {areSeveral ? 'their fresh invitation from Room settings' : 'the fresh invitation that is copied then'}: it
-          opens them under the same name. Otherwise they stay with the old player. Whoever played before and is back
-          with a new device gets a fresh invitation in Room settings, too. What is on the sheet stays with the
-          character.
+          The same player finds their private messages and notes again. For a new device, send them, and nobody else,{' '}
+          {areSeveral ? 'their fresh invitation from Room settings' : 'the invitation that is copied then'}. Somebody
+          else gets the character without them.
         </p>
         <DialogFoot>
           <Button variant="secondary" disabled={leaving.length === 0} onClick={() => void release(true)}>

@@ -73,7 +73,7 @@ export function changedCampaign(
   const endsSession = (table.journal.reports?.length ?? 0) > (before?.table.journal.reports?.length ?? 0)
   must(
     bytes <= mostCampaignBytes || (before && (bytes <= before.bytes || endsSession || movesSeats)),
-    `A shared campaign has room for 4 MB besides pictures and archived sessions. ${before ? 'On the Desk, the DM sees what takes it and can make room' : 'Remove something first, such as a resource pack in the Library'}; nothing was changed.`,
+    `A shared campaign has space for 4 MB besides pictures and archived sessions. ${before ? 'On the Desk, the DM sees what takes it and can make space' : 'Remove something first, such as a resource pack in the Library'}; nothing was changed.`,
   )
   const texts = new Map([...(before?.texts ?? []), ...newTexts])
   if (addsTexts) assertPictures(newTexts, stores, before)

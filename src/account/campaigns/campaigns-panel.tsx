@@ -79,9 +79,9 @@ export function CampaignsPanel({ library: { user, members, backups, hosting }, a
           </li>
         </ul>
         <p className="hint">
-          Online campaigns that you host or join while signed in stand here by themselves. If one is missing, open it
-          and choose Keep this campaign in my account. DMs can resume or reopen theirs on another signed-in device;
-          players need their current assigned seat. This does not upload a local-only campaign.
+          Online campaigns that you host or join while signed in are here by themselves. If one is missing, open it and
+          choose Keep this campaign in my account. DMs can resume or reopen theirs on another signed-in device; players
+          need their current assigned seat. This does not upload a local-only campaign.
         </p>
       </div>
       <section id="account-encounters" className="account-also">

@@ -183,7 +183,7 @@ test('a restore that fails leaves the device as it was', async () => {
   vi.spyOn(keptValues.localStorage, 'setItem').mockImplementation(() => {
     throw new Error('full')
   })
-  await expect(restoreBackupAsNew(whole.id, 'Whole')).rejects.toThrow('This browser has no room left')
+  await expect(restoreBackupAsNew(whole.id, 'Whole')).rejects.toThrow('This browser has no space left')
   vi.restoreAllMocks()
   expect(await state()).toEqual(before)
 })

@@ -44,7 +44,8 @@ export async function saveCloudBackup(replace?: string): Promise<void> {
     'This campaign requires encrypted backups. Use its existing password-protected device backup tools.',
   )
   const begun = captureSeatContext()
-  const campaignKey = backupCampaignKey() ?? refuse('This browser has no room left. Free some storage, then try again.')
+  const campaignKey =
+    backupCampaignKey() ?? refuse('This browser has no space left. Free some storage, then try again.')
   const copy = { campaignKey, ...(replace !== undefined && { replace }) }
   const database = campaignDatabaseName()
   const { body, assets } = await copyOpenCampaign(() => {

@@ -121,7 +121,7 @@ test('an evening that begins or ends is news, and so is what one of the playerâ€
     return { ...after, journal: { ...after.journal, reports: [...(after.journal.reports ?? []), report] } }
   }
   expect(texts(closed(0.5), buildAwayMark(after, mine))).toEqual([])
-  expect(texts(closed(24), buildAwayMark(after, mine))).toEqual(['An evening has ended: read its recap'])
+  expect(texts(closed(24), buildAwayMark(after, mine))).toEqual(['A session has ended: read its recap'])
 })
 
 test('of news that goes on for a while, a player hears at each visit what came since the last one', () => {
@@ -232,7 +232,7 @@ test('whoever joins is told the latest of what the players got to read, and noth
   }
   expect(heard(undefined)).toEqual(['New handout: Letter 4', 'New handout: Letter 5', 'New in the journal: Welcome'])
   expect(heard([{ id: 'one', name: 'One', at: 4, snapshot: '' }])).toEqual([
-    'An evening has ended: read its recap',
+    'A session has ended: read its recap',
     'New handout: Letter 5',
   ])
 })

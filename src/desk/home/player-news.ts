@@ -72,7 +72,7 @@ function sessionNews({ journal }: CampaignTable): PlayerNews[] {
   if (ended) {
     const { id, at } = ended
     const name = findById(sessions, id)?.name
-    const text = name === undefined ? 'An evening has ended: read its recap' : `“${name}” has ended`
+    const text = name === undefined ? 'A session has ended: read its recap' : `“${name}” has ended`
     news.push({ kind: 'session', id: `${id}-ended`, status: 'ended', text, href: journalSessionHref(id), at })
   }
   if (running) {

@@ -29,7 +29,7 @@ export function RecordedSessions() {
   const unnamed = <UnnamedEvenings reports={unnamedEvenings(table.journal)} />
   if (sessions.length === 0) {
     // A room's play that ended without a named session took the ledger along.
-    const earlier = reports.length > 0 ? 'stands in the archived session reports' : 'remains in the ledger'
+    const earlier = reports.length > 0 ? 'is in the archived session reports' : 'remains in the ledger'
     return (
       <>
         <p className="hint">No sessions recorded yet. Earlier activity {earlier}.</p>

@@ -51,7 +51,7 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
         </h3>
         <p className="small">
           Awarded {formatMoment(at)}. This encounter is locked against a second award. What was taken back or given on
-          since stands in the ledger.
+          since is in the ledger.
         </p>
         {coinShares && (
           <section aria-label="Coins split evenly">

@@ -100,13 +100,13 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
       {hasLoot(encounter) && (
         <>
           <p className="small">
-            Players read “{originalName(encounter.name)}” beside this loot, and the notes of identified items. Does the
-            name give something away? Change it in{' '}
+            The whole party reads who got what, the notes of identified items, and the name “
+            {originalName(encounter.name)}”, which you can change in{' '}
             <button type="button" className="text-button" onClick={onRename}>
               Builder &amp; generator
             </button>
-            . The whole party sees who got what. In a room, what the party fund gets is seen only by players with “Allow
-            party fund” in Room settings. For a secret gift, use “Add loot” in Party.
+            . Only those who may spend from the party fund read what it gets. For a secret gift, use “Add loot” in
+            Party.
           </p>
           <p className="small hint">
             This updates the selected players’ or party’s campaign inventory and ledger together. The stored receipt

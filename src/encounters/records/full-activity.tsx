@@ -65,7 +65,7 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
         <EmptyState
           icon={<NavigationEmblem icon="coins" size={56} />}
           title="No activity recorded."
-          body="Whatever is bought, sold, given or changed stands here, with whoever it belongs to."
+          body="Whatever is bought, sold, given or changed is listed here, with whoever it belongs to."
         />
       </section>
     )
@@ -111,7 +111,7 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
       >
         {rows.length === 0 && (
           <p className="hint py-3">
-            No activity since the last session ended. What came before stands in the archived session reports.
+            No activity since the last session ended. What came before is in the archived session reports.
           </p>
         )}
         {rows.length > 0 && shown.length === 0 && (

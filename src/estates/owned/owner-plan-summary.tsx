@@ -27,7 +27,7 @@ export function OwnerPlanSummary({ holding, day, agreed, isRented }: OwnerPlanSu
       <PlanLines rules={own} day={day} addressOf={(id) => `/features/finances#rule-${encodeURIComponent(id)}`} />
       {own.length === 0 &&
         (isRented ? (
-          <p>What its tenant pays stands under “Rent & operating finances”.</p>
+          <p>What its tenant pays is under “Rent & operating finances”.</p>
         ) : (
           <p>
             {isTold

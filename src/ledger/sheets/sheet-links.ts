@@ -63,6 +63,6 @@ export function linksWith(wish: LinkWish): SheetLink[] {
 export function linkSheet(wish: LinkWish): SheetLink[] {
   const links = linksWith(wish)
   const key = sheetLinksKey(wish.accountId, wish.campaignId)
-  must(keepValue(key, JSON.stringify(links)), 'This browser has no room left to keep the link. Nothing was changed.')
+  must(keepValue(key, JSON.stringify(links)), 'This browser has no space left for the link. Nothing was changed.')
   return links
 }

@@ -77,7 +77,8 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
   const [hasBill, setBill] = useState(false)
   const why = usePriceWhy({ breakdown: price, dm: isDm, aboutId: nameId, onToggle: setExplained })
-  const obstacle = counter.obstacle || fault || quantityFault(line, quantity) || lack
+  const excess = quantityFault(line, quantity)
+  const obstacle = counter.obstacle || fault || excess || lack
 
   const submit = async () => {
     onActivate(line.id)
@@ -150,7 +151,9 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           {hasBill && !isSale && (
             <>
               <p className="say">
-                <Sum price={price} payerId={payerId} quantity={quantity} isBought={result.told !== undefined} />
+                {(!result.told && excess) || (
+                  <Sum price={price} payerId={payerId} quantity={quantity} isBought={result.told !== undefined} />
+                )}
               </p>
               <p className="small">
                 {doneText}{' '}

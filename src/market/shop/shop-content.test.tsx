@@ -89,6 +89,9 @@ test('a row tells its sum to whoever takes its amount in hand, and not to those 
   await user.tab({ shift: true })
   await user.keyboard('2')
   await row('Lantern').findByText(/^2 × 5 gp = 10 gp/)
+  // 24: a sum would promise what the shop doesn't have.
+  await user.keyboard('4')
+  await row('Lantern').findByText('Only 3 left.')
 })
 
 test('a row says what its goods require before anybody pays for them', async () => {

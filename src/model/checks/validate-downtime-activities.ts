@@ -31,7 +31,7 @@ function missingForTraining(table: CampaignTable): ReadonlyMap<string, string> {
   const { purses } = indexCampaign(table)
   for (const { id, trainerId, npcId } of pendingRequests(activities.requests))
     if (!purses.has(trainerId) || !purses.has(npcId))
-      missing.set(id, 'Resolve pending training before removing a participant. It stands in Review Inbox.')
+      missing.set(id, 'Resolve pending training before removing a participant. It is in Review Inbox.')
   return missing
 }
 

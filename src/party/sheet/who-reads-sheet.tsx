@@ -14,10 +14,10 @@ export function WhoReadsSheet({ purse }: { purse: Purse }) {
       {isClosed
         ? 'Players can’t open this character’s sheet, unless you let one of them play it.'
         : 'Players can open this character’s sheet and read all of it, notes too.'}{' '}
-      “NPC sheet visible to players” stands in Party → Characters. Whoever you let play the character also reads what it
-      has paid and got so far.
+      “NPC sheet visible to players” is in Party → Characters. Whoever you let play the character also reads what it has
+      paid and got so far.
       {player &&
-        ` ${player.name} still has this character’s seat, and can spend its coins and goods. “Release” stands in Campaign → Room.`}
+        ` ${player.name} still has this character’s seat, and can spend its coins and goods. “Release” is in Campaign → Room.`}
     </p>
   )
 }

@@ -296,7 +296,7 @@ test('a device that can’t keep the whole seat keeps what it has, and tries aga
   // Each time the browser takes one text more, until all of them fit.
   for (const fitting of [0, 1, 2, 3]) {
     room = fitting
-    await expect(takeUpRoom(tablet, code)).rejects.toThrow('This browser has no room left')
+    await expect(takeUpRoom(tablet, code)).rejects.toThrow('This browser has no space left')
     expect(JSON.parse(kept(tablet))).toEqual(JSON.parse(before))
     expect(tablet.run(({ getActiveCampaignId }) => getActiveCampaignId())).toBe(shown)
   }

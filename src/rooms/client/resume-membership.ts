@@ -161,7 +161,7 @@ function withKeptTexts(texts: readonly (readonly [key: KeptKey, text: string])[]
 }
 
 const noRoom =
-  'This browser has no room left for this campaign, so nothing was changed. Free some storage, then try again.'
+  'This browser has no space left for this campaign, so nothing was changed. Free some storage, then try again.'
 const changedText = 'This membership has changed. Refresh your account library.'
 
 function assertMayLeave(current: RoomSeat | null, next: Pick<RoomSeat, 'code' | 'token' | 'seatId'>): void {

@@ -15,8 +15,8 @@ export function ShortcutsSheet({ offered }: { offered: readonly Shortcut[] }) {
         ))}
       </ul>
       <p className="small hint mt-4">
-        Letter shortcuts never fire while you type in a field. Maps has keys of its own, which stand there in “Map
-        settings”, under “Shortcuts &amp; help”. To search there, use {modifierKey()}+K.
+        Letter shortcuts never fire while you type in a field. Maps has keys of its own: see “Map settings”, under
+        “Shortcuts &amp; help”. To search there, use {modifierKey()}+K.
       </p>
     </ThemedDialog>
   )

@@ -438,7 +438,7 @@ test.each([
   ['Connection is closing because of: IO error: 000003.log: FILE_ERROR_NO_SPACE', 'UnknownError'],
 ])('a full disk is told in words: %s', async (message, name) => {
   const fail = () => Promise.reject(new DOMException(message, name))
-  await expect(changeCampaign(fail)).rejects.toThrow('This device has no room left')
+  await expect(changeCampaign(fail)).rejects.toThrow('This device has no space left')
 })
 
 const always = (value: unknown) => ({ get: () => value, set: () => {} })
@@ -474,7 +474,7 @@ test.each<[string, (transaction: IDBTransaction) => unknown]>([
     mayOnlyDelete = true
     return write(transaction)
   })
-  await expect(tooLarge).rejects.toThrow('This device has no room left')
+  await expect(tooLarge).rejects.toThrow('This device has no space left')
   await changeCampaign((table) => withReports(table, [report('1')]))
   expect((await readCampaign()).journal.reports).toEqual([report('1')])
 })

@@ -6,7 +6,7 @@ const isFullDisk = (error: unknown) =>
 /** What a failure of the browser's storage is told as: of a full disk browsers speak in terms of their own. */
 export function storageFault(error: unknown): unknown {
   return isFullDisk(error)
-    ? new Refusal('This device has no room left. Nothing was saved; free some space and try again.')
+    ? new Refusal('This device has no space left. Nothing was saved; free some and try again.')
     : error
 }
 

@@ -161,7 +161,7 @@ function adopt(campaigns: readonly CampaignEntry[], nextId?: string): void {
 }
 
 const noRoom =
-  'This browser has no room left to keep that, so nothing was changed. Remove what you no longer need here and try again.'
+  'This browser has no space left for that, so nothing was changed. Remove what you no longer need here and try again.'
 
 /** Goes over to the active campaign's own database and seat. */
 function switchOver(): void {

@@ -153,7 +153,7 @@ export function lendDevice(seat: Seat): void {
   if (isHandedOver(getActiveCampaignId())) return noteProof(false)
   // It would open as the DM's when its player loads the page anew.
   setSeat(own)
-  refuse('This browser has no room left, so it can’t be lent. Free some storage, then try again.')
+  refuse('This browser has no space left, so it can’t be lent. Free some storage, then try again.')
 }
 
 /** The DM is back. Who played on the device is remembered for the next time. */

@@ -257,7 +257,7 @@ describe('purses', () => {
       { world: { characterPositions: [{ ...away, downtime: { ...study, returnLocationId: null } }] } },
       'Cancel this character’s downtime',
     ],
-    ['speaks for an NPC', { world: { npcs: [{ ...guide, controllerPurseId: 'ana' }] } }, '“Guide” stands in People'],
+    ['speaks for an NPC', { world: { npcs: [{ ...guide, controllerPurseId: 'ana' }] } }, '“Guide” is in People'],
   ])('one that %s stays', (_, { finance, world }: { finance?: object; world?: object }, sentence) => {
     const journal = { finance: { ...parseFinance(undefined), ...finance }, world: { ...emptyWorld(), ...world } }
     expect(() => applyEdit(campaign({ journal }), dm, removePurse('ana'))).toThrow(sentence)

@@ -49,11 +49,11 @@ export function removeShop(shopId: string): CampaignEdit {
     const { before, draft } = context
     must(
       !readBlacksmith(before.journal.blacksmith).profiles.some((profile) => profile.shopId === shopId),
-      "Resolve commissions and remove this forge's blacksmith configuration before deleting its shop. All of it stands at its Counter.",
+      "Resolve commissions and remove this forge's blacksmith configuration before deleting its shop. All of it is at its Counter.",
     )
     must(
       !readServices(before.journal.services).providers.some((provider) => provider.shopId === shopId),
-      'Remove the services this shop hosts before deleting it. They stand at its Counter.',
+      'Remove the services this shop hosts before deleting it. They are at its Counter.',
     )
     if (before.stock.some((line) => line.shopId === shopId))
       draft.stock = before.stock.filter((line) => line.shopId !== shopId)

@@ -153,13 +153,13 @@ test('while the browser has no room, notes stay for the page and that is told', 
   }
   vi.stubGlobal('localStorage', { getItem: (key: string) => device.getItem(key), setItem })
   draw([0, 0], [0, 1])
-  screen.getByText(/^This browser has no room left/)
+  screen.getByText(/^This browser has no space left/)
   first.rerender(<Notes viewer={viewer} mapId="cellar" />)
   first.rerender(<Notes viewer={viewer} />)
   expect(lines()).toHaveLength(2)
   vi.unstubAllGlobals()
   draw([0, 0], [1, 0])
-  expect(screen.queryByText(/^This browser has no room left/)).toBeNull()
+  expect(screen.queryByText(/^This browser has no space left/)).toBeNull()
   expect(stored(viewer)).toHaveLength(3)
 })
 

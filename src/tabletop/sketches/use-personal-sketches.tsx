@@ -41,7 +41,7 @@ const leastStep = 0.001
 const tolerance = 0.0003
 
 const tooMany = `This map has ${mostSketches} personal annotations. Erase one before adding another.`
-const noRoom = 'This browser has no room left for your annotations: they stay until you close this page.'
+const noRoom = 'This browser has no space left for your annotations: they stay until you close this page.'
 
 /** What somebody draws and writes over a map for themselves. It never enters the campaign. */
 export function usePersonalSketches(scope: ViewScope, mapId: string, camera: MapCameraControl): PersonalSketches {

@@ -46,7 +46,7 @@ interface BarterOfferEditorProps {
 
 function goneText(now: BarterTrade | undefined, isNew: boolean): string {
   // The line broke before the answer came.
-  if (isNew) return 'This offer was sent. Close this one: it stands among the others.'
+  if (isNew) return 'This offer was sent. Close this one: it is among the others.'
   if (now?.status === 'pending') return 'This offer was changed meanwhile. Close this one, and answer it as it is now.'
   // Somebody else speaks for that side by now.
   if (!now) return 'This offer isn’t yours to answer any more. Close it.'

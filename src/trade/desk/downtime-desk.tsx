@@ -124,7 +124,7 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
     >
       <TextField
         label="Downtime description"
-        hint="Players read it in their ledger."
+        hint="Players read it beside what these days bring and cost."
         required
         maxLength={100}
         {...edit.field('name')}

@@ -167,7 +167,7 @@ function SessionAtHand({ table }: { table: CampaignTable }) {
       ) : (
         <header>
           <h2 className="heading">No session in progress</h2>
-          <p className="small hint">What comes in and goes out is kept for each evening.</p>
+          <p className="small hint">Each session records what comes in and goes out.</p>
         </header>
       )}
       <SessionForm isReviewed />

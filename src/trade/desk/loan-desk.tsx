@@ -179,7 +179,7 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
             </span>
           </div>
         ) : (
-          <p className="hint py-3">Nothing is lent. Loans that you grant stand here with what is still owed.</p>
+          <p className="hint py-3">Nothing is lent. Loans that you grant are listed here with what is still owed.</p>
         )}
         {owed.map(row)}
         {paid.length > 0 && (

@@ -184,7 +184,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         <LongTextField
           label="Time advance note"
           grows
-          hint="Players read it in their ledger, beside what these hours settle."
+          hint="Players read it beside what these hours bring and cost."
           maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
           {...edit.field('note')}
         />

@@ -31,7 +31,7 @@ export const shareClear = defineCommand({
     }
     if (count === 0) return nothingChanged
     const purse = findById(before.purses, purseId)
-    const removed = `The DM made room in the campaign: ${partText[part]} of ${purse?.name ?? 'a removed character'} removed (${count}).`
+    const removed = `The DM made space in the campaign: ${partText[part]} of ${purse?.name ?? 'a removed character'} removed (${count}).`
     if (purse) context.writeNote({ to: 'dm', purseId, text: removed })
     return context.writeEvent({ summary: removed, purseId })
   },
@@ -56,6 +56,6 @@ export const sessionLinesClear = defineCommand({
       const { startLedgerIds: _start, endLedgerIds: _end, ...rest } = session
       return rest
     })
-    return context.writeEvent({ dmOnly: true, summary: 'Made room in the campaign: ended sessions go by their times' })
+    return context.writeEvent({ dmOnly: true, summary: 'Made space in the campaign: ended sessions go by their times' })
   },
 })

@@ -139,7 +139,7 @@ describe('training', () => {
       return does(table, dm, { kind: 'patch' as const, changes: [{ store: 'purses', id: 'ana', before, after: null }] })
     }
     expect(() => withoutAna(asked)).toThrow(
-      'Resolve pending training before removing a participant. It stands in Review Inbox.',
+      'Resolve pending training before removing a participant. It is in Review Inbox.',
     )
     expect(withoutAna(review(asked, 'bows')).purses).toHaveLength(2)
   })
@@ -233,7 +233,7 @@ test('a paid lesson is charged once, at the price that was agreed, as long as th
   const agreed = agreeOnLessons(rested, 'lessons')
   // Whoever takes the lessons finds them in the own copy.
   expect(playerView(agreed, ben).journal.services?.orders).toMatchObject([{ id: 'lessons' }])
-  expect(() => assertPurseRemovable(agreed, 'ben')).toThrow('stands in Time & downtime.')
+  expect(() => assertPurseRemovable(agreed, 'ben')).toThrow('is in Time & downtime.')
   const session = { ...training, trainerId: 'ben', topic: 'Swordplay', lessonOrderId: 'lessons' }
   expect(() => does(agreed, ben, { ...session, topic: 'Bows' })).toThrow('A session must match its lessons')
   const logged = does(agreed, ben, { ...session, id: 's' })

@@ -16,7 +16,7 @@ export const keepToShare: ClosingStep = (after, { before, actor, options }) => {
     const bytes = playerShareBytes(after, purseId)
     must(
       bytes <= mostPlayerShare || bytes <= playerShareBytes(before, purseId),
-      'Your journal entries, requests and talks with NPCs have filled your share of this campaign. Ask the DM to make room; nothing was changed.',
+      'Your journal entries, requests and talks with NPCs have filled your share of this campaign. Ask the DM to make space; nothing was changed.',
     )
   }
   // A player's copy tells less of what waits.

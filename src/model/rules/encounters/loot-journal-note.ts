@@ -26,9 +26,7 @@ export function encounterLootJournalNote({
   const lines = [
     `A confirmed encounter loot award was recorded on ${new Date(at).toISOString()}.`,
     `Items awarded: ${total} across ${countOf(quantities.length, 'item entry', 'item entries')}.`,
-    coinsToCopper(body.coins) > 0
-      ? 'Coins were awarded; who got how many stands in the ledger.'
-      : 'No coins were awarded.',
+    coinsToCopper(body.coins) > 0 ? 'Coins were awarded; who got how many is in the ledger.' : 'No coins were awarded.',
   ]
   return { title: 'Encounter loot awarded', text: lines.join('\n'), encounterId: id, receiptId }
 }

@@ -123,7 +123,7 @@ test('the journal tells of an award without names or amounts', () => {
   expect(note?.text.split('\n')).toEqual([
     'A confirmed encounter loot award was recorded on 1970-01-01T00:00:00.000Z.',
     'Items awarded: 8 across 3 item entries.',
-    'Coins were awarded; who got how many stands in the ledger.',
+    'Coins were awarded; who got how many is in the ledger.',
   ])
   const long = { ...award, receiptId: 'r'.repeat(121) }
   expect(encounterLootJournalNote({ id: 'local-a', status: 'awarded', award: long, body })).toBeNull()

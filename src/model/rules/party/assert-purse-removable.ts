@@ -27,7 +27,7 @@ export function assertPurseRemovable(table: CampaignTable, purseId: string): voi
   for (const holding of table.holdings) {
     if (holding.purseId !== purseId) continue
     const fault = itemMovableFault(holding, true)
-    if (fault) refuse(`${fault} “${holding.name}” stands in Property Management.`)
+    if (fault) refuse(`${fault} “${holding.name}” is in Property Management.`)
     if (holding.kind === 'property') assertPropertyTransferable(table, holding.id)
   }
   const openJobs = ['active', 'paused', 'blocked', 'draft']
@@ -37,7 +37,7 @@ export function assertPurseRemovable(table: CampaignTable, purseId: string): voi
         openJobs.includes(job.status) &&
         (job.purseId === purseId || job.assignments.some((worker) => worker.purseId === purseId)),
     ),
-    "Resolve this character's property projects before removing its account. They stand in Property Management.",
+    "Resolve this character's property projects before removing its account. They are in Property Management.",
   )
 }
 
@@ -55,7 +55,7 @@ export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>,
   const isForProperty = open.some(({ holdingId }) => holdingId !== '')
   must(
     open.length === 0,
-    `Settle unpaid expenses and pause this account's finance schedules before removing it. All of them stand in Financial Settings.${isForProperty ? ' Those of a property or ship go with it: find it a new owner first, with “DM handover” in Property Management.' : ''}`,
+    `Settle unpaid expenses and pause this account's finance schedules before removing it. All of them are in Financial Settings.${isForProperty ? ' Those of a property or ship go with it: find it a new owner first, with “DM handover” in Property Management.' : ''}`,
   )
 }
 
@@ -67,7 +67,7 @@ function assertNoSmithing({ journal }: CampaignTable, purseId: string): void {
   )
   must(
     !orders.some((order) => order.purseId === purseId && isOpenOrder(order)),
-    "Resolve this customer's outstanding blacksmith commissions before deleting the account. All of them stand in Market.",
+    "Resolve this customer's outstanding blacksmith commissions before deleting the account. All of them are in Market.",
   )
 }
 
@@ -89,7 +89,7 @@ function assertNoServices({ journal }: CampaignTable, purseId: string): void {
   const own = open.find((order) => order.purseId === purseId || order.terms.lessons?.pupilId === purseId)
   if (own)
     refuse(
-      `Resolve this character's open service orders before deleting the account. “${serviceOrderTitle(own)}” stands in ${screenOf(own)}.`,
+      `Resolve this character's open service orders before deleting the account. “${serviceOrderTitle(own)}” is in ${screenOf(own)}.`,
     )
 }
 
@@ -101,7 +101,7 @@ function assertNotTravelling({ journal }: CampaignTable, purseId: string): void 
     !readFleet(journal.fleet).voyages.some(
       (voyage) => isOpenVoyage(voyage) && (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
     ),
-    'Resolve this character’s ship placement and voyages before removing its account. They stand in Property Management.',
+    'Resolve this character’s ship placement and voyages before removing its account. They are in Property Management.',
   )
   const { characterPositions, npcs } = readWorld(journal.world)
   must(
@@ -111,6 +111,6 @@ function assertNotTravelling({ journal }: CampaignTable, purseId: string): void 
   const lent = npcs.find((npc) => npc.controllerPurseId === purseId)
   if (lent)
     refuse(
-      `Unassign this character as an NPC controller before removing its account. “${lent.name}” stands in People & NPCs.`,
+      `Unassign this character as an NPC controller before removing its account. “${lent.name}” is in People & NPCs.`,
     )
 }

@@ -74,7 +74,7 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
     ],
     reading,
     warnings: reading.equipment.endsWith('…')
-      ? [...warnings, 'The file lists more equipment than fits: the rest of it stands in the notes.']
+      ? [...warnings, 'The file lists more equipment than fits: the rest is in the notes.']
       : warnings,
   }
 }
