@@ -372,7 +372,13 @@ function Notes({ combatant, edit, change }: NotesProps) {
               />
             </FormEntry>
             <FormEntry label="Actions & notes" width="all">
-              <TextArea rows={5} maxLength={16_000} value={notes} onChange={(notes) => edit(() => ({ notes }))} />
+              <TextArea
+                grows
+                className="max-h-[50svh]"
+                maxLength={16_000}
+                value={notes}
+                onChange={(notes) => edit(() => ({ notes }))}
+              />
             </FormEntry>
           </div>
           <div className="combatant-source">

@@ -80,15 +80,16 @@ export function SheetText({ label, of, isAwaited = false, onEnter, ...rest }: Sh
 }
 
 interface SheetLongTextProps extends FieldProps<string> {
-  /** One line that grows with its text. */
+  /** Begins as one line. */
   small?: boolean
 }
 
+/** What is read at the table stands there whole: a phone shows little through a field that scrolls. */
 export function SheetLongText({ label, of, small = false, ...rest }: SheetLongTextProps) {
   return (
     <LongTextField
       label={<FieldLabel of={of} label={label} />}
-      grows={small}
+      grows
       rows={small ? 1 : 4}
       className={small ? 'edit-small-text' : ''}
       maxLength={12_000}
