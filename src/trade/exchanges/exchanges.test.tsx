@@ -71,6 +71,15 @@ test('a half-filled order outlives a look around, and ends with the terms that i
   expect(direction().value).toBe('sell')
 })
 
+test('whoever presses as the terms change is told that nothing was traded', async () => {
+  await open(manyGoods())
+  await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Who trades' }), 'ana')
+  await changeCampaign(() => manyGoods(31))
+  await userEvent.click(screen.getByRole('button', { name: 'Buy commodity' }))
+  await act(showNewest)
+  await screen.findByText(/changed/)
+})
+
 test.each([
   ['Campaign trading is disabled.', { settings: emptyTradeEconomy().settings }],
   ['This exchange is closed.', { exchanges: [{ ...corner, open: false }] }],

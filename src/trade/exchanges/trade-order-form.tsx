@@ -8,6 +8,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
@@ -21,14 +22,14 @@ import {
   type TradeDirection,
   unitsText,
 } from '#model/rules/trade/exchange-offer.ts'
-import { exchangeReachable, noTradeOnPlayerLink } from '#model/rules/trade/exchange-reach.ts'
+import { exchangeReachable, isBesideExchange, noTradeOnPlayerLink } from '#model/rules/trade/exchange-reach.ts'
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
 import { asMerchandise, joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { useCommandForm } from '#shell/use-command-form.ts'
+import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -48,13 +49,14 @@ interface TradeOrderFormProps {
 /** Buys or sells a good on the season's terms. */
 export function TradeOrderForm(props: TradeOrderFormProps) {
   const table = useTable()
-  // It stays when the terms change: whoever was told so and presses again must not buy what they came to sell.
+  // Both stay when the terms change: whoever is told so and presses again must not buy what they came to sell.
   const [direction, setDirection] = useState<TradeDirection>('buy')
+  const form = useCommandForm()
   if (useIsPlayerCopy()) return <p className="quote-closed">{noTradeOnPlayerLink}</p>
   const { economy, exchange, commodity } = props
   // Other terms: what was filled in was meant for the old ones.
   const key = tradeQuoteFingerprint(economy, exchange, commodity)
-  return table && <OrderForm key={key} {...props} {...{ table, direction, setDirection }} />
+  return table && <OrderForm key={key} {...props} {...{ table, direction, setDirection, form }} />
 }
 
 const newOrder = { quantity: 1, holdingId: '', propertyId: '' }
@@ -63,9 +65,10 @@ interface OrderFormProps extends TradeOrderFormProps {
   table: CampaignTable
   direction: TradeDirection
   setDirection: (direction: TradeDirection) => void
+  form: CommandForm
 }
 
-function OrderForm({ table, economy, exchange, commodity, direction, setDirection }: OrderFormProps) {
+function OrderForm({ table, economy, exchange, commodity, direction, setDirection, form }: OrderFormProps) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const accounts = table.purses.filter(({ id, nonParty }) => !nonParty && (isDm || seat.purseIds.includes(id)))
@@ -82,7 +85,6 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
   const why = usePriceWhy({ breakdown, dm: isDm })
   const total = breakdown?.total ?? 0
   const label = direction === 'buy' ? 'Buy commodity' : 'Sell commodity'
-  const form = useCommandForm()
   const command = (): DeviceCommand => {
     const terms = {
       exchangeId: exchange.id,
@@ -145,7 +147,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
           <SelectField
             label="Purchase destination"
             none="Carried inventory"
-            options={storesInReach(table, seat, purseId).map(({ id, name }) => ({
+            options={storesInReach(table, seat, purseId, exchange).map(({ id, name }) => ({
               value: id,
               label: `${name} · property storage`,
             }))}
@@ -223,12 +225,13 @@ function whereabouts({ holdings }: CampaignTable, { custody }: Holding): string 
   return [custody ? 'stored' : 'carried', store?.name].filter(Boolean).join(' · ')
 }
 
-function storesInReach(table: CampaignTable, seat: Seat, purseId: string) {
+function storesInReach(table: CampaignTable, seat: Seat, purseId: string, exchange: TradeExchange) {
   const operations = readPropertyOperations(table.journal.propertyOperations)
   return table.holdings.filter(
     (holding) =>
       holding.kind === 'property' &&
       canAccessPropertyStorage(table, operations, holding.id, seat) &&
-      isAtProperty(table, holding, purseId, seat),
+      isAtProperty(table, holding, purseId, seat) &&
+      isBesideExchange(readMarket(table.journal.market), exchange, holding),
   )
 }

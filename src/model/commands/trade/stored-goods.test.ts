@@ -10,8 +10,10 @@ import type { Holding } from '../../records/items/holding.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import type { ExchangeOrder } from '../../rules/trade/exchange-goods.ts'
 import { applyExchangeTrade } from '../../rules/trade/exchange-trade.ts'
-import { dm, holding, money, player } from '../../testing/campaign.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
 import { fair, wheatTerms } from '../../testing/fair.ts'
+import { scouts } from '../../testing/ship.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const barn = holding({ id: 'barn', kind: 'property' as const, name: 'Barn', locationId: 'port' })
@@ -72,6 +74,20 @@ describe('a store', () => {
     ],
   ])('takes none %s', (_case, table, quantity, sentence) => {
     expect(() => applyCommand(table, dm, buying(table, quantity, { overrideLocation: true }))).toThrow(sentence)
+  })
+
+  test('in another town sells nothing here, though some of the party and their fund are there', () => {
+    const sacks = holding({ id: 'sacks', purseId: 'fund', commodityId: 'wheat', custody: inBarn })
+    const table = farm([{ ...barn, purseId: 'fund', locationId: 'mill' }, sacks])
+    const world = {
+      ...emptyWorld(),
+      groups: [{ ...scouts, locationId: 'mill' }],
+      characterPositions: [position({ purseId: 'ben', groupId: 'scouts' })],
+    }
+    const apart = { ...table, purses: [...table.purses, purse({ id: 'ben' })], journal: { ...table.journal, world } }
+    const selling = { id: 's', kind: 'trade-sell', ...wheatTerms(table), holdingId: 'sacks', quantity: 1 } as const
+    const trade = () => applyCommand(deepFreeze(apart), player('ana', 'fund'), selling)
+    expect(trade).toThrow("Stored goods can trade only at their property's location.")
   })
 })
 

@@ -55,13 +55,13 @@ export interface Deal {
 
 /** The goods as the buyer gets them. */
 export function buyGoods(deal: Deal): Holding {
-  const { table, draft, order, trader, exchange, commodity, offer, purse, treasury, copper, isKnown } = deal
+  const { draft, order, exchange, commodity, offer, purse, treasury, copper, isKnown } = deal
   const { quantity, purseId, propertyId } = order
   must(offer.stock >= quantity, 'The exchange has insufficient stock.')
   must(coinsToCopper(purse.coins) >= copper, 'The buyer has insufficient funds.')
   checkTradeCopper(coinsToCopper(treasury.coins) + copper)
   if (propertyId) {
-    const { site } = tradeStorageSite(table, trader.actor, propertyId, purseId, trader.manager)
+    const { site } = tradeStorageSite(deal, propertyId)
     const { weight, unknown } = storageLoad(draft, propertyId)
     const load = toThousandth(weight + commodity.weight * quantity)
     must(
@@ -92,7 +92,7 @@ export function buyGoods(deal: Deal): Holding {
 
 /** The goods as the seller had them. */
 export function sellGoods(deal: Deal, holdingId: string): Holding {
-  const { table, draft, order, trader, commodity, offer, purse, treasury, copper } = deal
+  const { draft, order, trader, commodity, offer, purse, treasury, copper } = deal
   const { quantity, purseId } = order
   const holding = draft.holdings.find(({ id }) => id === holdingId)
   must(
@@ -103,7 +103,7 @@ export function sellGoods(deal: Deal, holdingId: string): Holding {
   if (!isForSale || toldHolding(holding).commodityId !== commodity.id)
     refuse('Sell an owned, unreserved lot explicitly linked to this commodity.')
   if (holding.custody) {
-    const { site } = tradeStorageSite(table, trader.actor, holding.custody.propertyId, purseId, trader.manager)
+    const { site } = tradeStorageSite(deal, holding.custody.propertyId)
     must(
       !site.withdrawalApproval || trader.actor.role === 'dm',
       'This store requires withdrawal approval before a player can sell its goods.',

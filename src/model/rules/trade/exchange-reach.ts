@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
 import { groupIsWithin, groupMarket } from '../party/party-groups.ts'
@@ -30,4 +31,17 @@ export function exchangeServes(
   return exchange.locationId === null
     ? currentCity({ ...market, currentLocationId }) !== undefined
     : isLocationWithin(market, currentLocationId, exchange.locationId)
+}
+
+/** Whether what lies at a property can trade there. The party can be in several towns, and its fund with all of them. */
+export function isBesideExchange(
+  market: MarketState,
+  exchange: Pick<TradeExchange, 'locationId'>,
+  property: Pick<Holding, 'locationId'>,
+): boolean {
+  return (
+    exchange.locationId === null ||
+    isLocationWithin(market, property.locationId, exchange.locationId) ||
+    isLocationWithin(market, exchange.locationId, property.locationId ?? '')
+  )
 }

@@ -4,9 +4,11 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { readMarket } from '../../records/places/market-state.ts'
 import { isAtProperty, siteCapabilities } from '../estates/property-storage.ts'
 import { canAccessPropertyStorage } from '../estates/storage-access.ts'
-import type { Rights } from '../../records/actor.ts'
+import type { Deal } from './exchange-goods.ts'
+import { isBesideExchange } from './exchange-reach.ts'
 
 /** Whoever trades for a property while its owner is elsewhere: they are where it stands. */
 export interface TradeManager {
@@ -15,12 +17,10 @@ export interface TradeManager {
 
 /** The property whose store takes part in somebody's trade, as long as it may. */
 export function tradeStorageSite(
-  table: CampaignTable,
-  actor: Rights,
+  { table, order, trader, exchange }: Pick<Deal, 'table' | 'order' | 'trader' | 'exchange'>,
   propertyId: string,
-  purseId: string,
-  manager?: TradeManager,
 ): { property: Holding; site: PropertySite } {
+  const { actor, manager } = trader
   const operations = readPropertyOperations(table.journal.propertyOperations)
   const property = findById(table.holdings, propertyId)
   const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
@@ -34,7 +34,8 @@ export function tradeStorageSite(
   )
   const isThere = manager
     ? manager.locationId !== null && manager.locationId === property.locationId
-    : isAtProperty(table, property, purseId, actor)
+    : isAtProperty(table, property, order.purseId, actor) &&
+      (order.overrideLocation || isBesideExchange(readMarket(table.journal.market), exchange, property))
   must(isThere, "Stored goods can trade only at their property's location.")
   return { property, site }
 }
