@@ -130,7 +130,7 @@ function PlayerExit() {
   const isOwn = isAccountSeat()
   const left = isOwn
     ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play here again.'
-    : 'Your private journal notes are back once you play here again, on this device and under the same name. Do others use it, too? They could open them the same way: don’t leave, but keep your seat in an account, and sign out. On another device, ask the DM for a fresh invitation before you join.'
+    : 'Your private journal notes are back once you play here again under the same name, on this device or with a fresh invitation from the DM. Do others use this device? They could open them, too: instead, keep your seat in an account, and sign out.'
   const { code, inviteSession, viewOnly } = useRoomState()
   const navigate = useNavigate()
   const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()

@@ -212,9 +212,8 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
         </p>
         {isNewDevice && (
           <p className="small hint mt-2">
-            Made one on another device? It is still there, unless that was a private window, which forgets it. Press
-            “Save current campaign” there, in My account → Backups, and “Continue on this device” here offers it. Did
-            you have another email address then? Sign out, and sign in with that one.
+            Made one on another device? There, press “Save current campaign” in My account → Backups. Then press
+            “Continue on this device” here. Did you sign in with another email address then? Use that one again.
           </p>
         )}
       </>

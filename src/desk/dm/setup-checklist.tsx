@@ -128,8 +128,8 @@ export function SetupChecklist({ scope }: { scope: string }) {
       {/* In a room, the campaign is wherever its DM signs in. */}
       {!room.joined && (
         <p className="small mt-3">
-          Until you host a room, what you change stays on this device. Will you go on elsewhere, or play it again with
-          another group? <ArrowLink href="/account#account-backups">Save a copy to your account</ArrowLink>
+          Until you host a room, what you change stays on this device. To play it elsewhere, or again with another
+          group: <ArrowLink href="/account#account-backups">Save a copy to your account</ArrowLink>
         </p>
       )}
     </section>

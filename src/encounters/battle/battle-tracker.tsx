@@ -319,10 +319,9 @@ function BattleHead({ id, isRunning, children }: { id: string; isRunning: boolea
           </p>
           <p>
             Enter physical initiative rolls, adjust HP and conditions, and choose any active combatant. Scores stay in
-            place while you enter them. When the first turn begins, the highest comes first; ties keep their roster
-            order unless you break one with 14.5, and blank scores go last. Next turn follows that order; Previous turn
-            steps back. Press Sort initiative when somebody joins, rolls later or delays. Each combatant shows its side:
-            ◆ ally, ✕ enemy. Turns pass over defeated creatures. Effects are handled by the DM.
+            place while you enter them. The highest begins; ties keep their roster order unless you break one with 14.5,
+            and blank scores go last. Press Sort initiative when somebody joins, rolls later or delays. Each combatant
+            shows its side: ◆ ally, ✕ enemy. Turns pass over defeated creatures. Effects are handled by the DM.
             <span className="for-keys">
               {' '}
               By keyboard, ↑ and ↓ lead along the rows and to Next turn, Enter from a row to its card or from one

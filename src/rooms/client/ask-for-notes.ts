@@ -9,7 +9,7 @@ export async function askForNotes<Answer>(ask: (notes: 'ask' | 'bring' | 'leave'
     if (!(error instanceof Error) || error.message !== notesElsewhere) throw error
     const areWanted = await askConfirm({
       title: 'Bring your private notes along?',
-      body: 'You wrote them in another DM’s room. Bring them only if this DM leads that campaign on: whoever leads a room can let anybody into your seat there, with all that is in it. You’ll only be asked now.',
+      body: 'You wrote them in another DM’s room. Bring them only if you trust this DM with them: whoever leads a room can let others into your seat. You’ll only be asked now.',
       confirmLabel: 'Bring them along',
       cancelLabel: 'Leave them there',
     })

@@ -102,7 +102,7 @@ const shownAtOnce = 50
 /** There may be years of them. */
 export function TradeHistory({ table, offers }: { table: CampaignTable; offers: readonly BarterTrade[] }) {
   const [count, setCount] = useState(shownAtOnce)
-  const summary = offers.length === 0 ? 'No barter was decided yet.' : `${offers.length} decided`
+  const summary = offers.length === 0 ? 'Nothing has been decided yet.' : `${offers.length} decided`
   return (
     <FoldSection look="line" title="Trade history" hint={summary}>
       {offers.length === 0 && <p className="small hint">{summary}</p>}

@@ -145,7 +145,7 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
       <RowsWithSheet className="desk-schedules" style={columnsFor(Math.max(0, ...rules.map(({ copper }) => copper)))}>
         {sheet()}
         {rules.length === 0 && (
-          <p className="hint py-3">Nothing is agreed. Wages, rents and dues come here, and downtime settles them.</p>
+          <p className="hint py-3">Nothing is agreed. Add wages, rents and dues here: downtime settles them.</p>
         )}
         {kinds.map(([kind, title]) => {
           const agreed = rules.filter((rule) => rule.kind === kind)
