@@ -182,8 +182,8 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await expect.poll(() => column('Ada')).not.toBe(before[1])
   await expect.poll(() => column('Bo')).toBe(before[0])
 
+  // The tracker is open there as it was left.
   await press('Encounter map controls')
-  await press('Open encounter tracker')
   await dm.getByRole('button', { name: /^Enemy.*Goblin/ }).click()
   const goblinsHits = dm.getByRole('group', { name: 'Goblin: hit points' })
   await goblinsHits.getByLabel('HP adjustment').fill('7')

@@ -61,12 +61,16 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
   const { table, map, fight, here, currentView, openMap, Tracker, onClose } = props
   const { combat, maps } = readWorld(table.journal.world)
   const { run, isOff, isBusy, isWaiting, error, notice } = useSteps()
-  const [isTracking, setTracking] = useState(false)
+  const [isTracking, setTracking] = useState<boolean>()
   /** The fight that has just left its map: the table may be on another one by now. */
   const [lastId, setLastId] = useState<string>()
   const goTo = useNextMap(map, openMap, isBusy)
   const { value: bound } = useEncounterOnMap(combat?.encounterId ?? lastId ?? map.encounterId)
-  const showsTracker = combat !== undefined && isTracking && Tracker !== undefined
+  const isActive = combat?.phase === 'active'
+  // Whoever closed the panel to look at the map is back for the next hit.
+  if (isTracking === undefined && isActive && combat.mapId === map.id && bound && bound.status !== 'awarded')
+    setTracking(true)
+  const showsTracker = combat !== undefined && isTracking === true && Tracker !== undefined
   // The tracker in which its loot was given stays until it is closed.
   const isOver = bound?.status === 'awarded' && !showsTracker
   const standing = isOver ? undefined : combat
@@ -131,7 +135,6 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
     // The button that was pressed may be gone.
     if (document.activeElement === document.body) outcome.current?.focus({ preventScroll: true })
   }, [error, notice])
-  const isActive = combat?.phase === 'active'
   return (
     <SidePanel
       title="Encounter"
@@ -183,7 +186,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
               <Button
                 variant={showsTracker ? 'ghost' : isActive ? 'primary' : 'secondary'}
                 disabled={isBusy}
-                aria-expanded={isTracking}
+                aria-expanded={showsTracker}
                 onClick={() => runWithContextGuard(() => setTracking(!isTracking))}
               >
                 {isTracking ? 'Close tracker' : 'Open encounter tracker'}
