@@ -1,28 +1,17 @@
 import { useState } from 'react'
-import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
+import { mergeByKeys } from '#model/base/merge-changes.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { readWrittenJson } from '#model/base/written-json.ts'
 import { type PropertyTemplate, propertyTemplateSchema } from '#model/records/estates/property-template.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 
-/** What was changed here, on top of what the template became meanwhile; recipes are told apart by their keys. */
-function mergedTemplate(
-  base: PropertyTemplate,
-  mine: PropertyTemplate,
-  theirs: PropertyTemplate,
-  prefer?: 'mine' | 'theirs',
-): PropertyTemplate | undefined {
-  const withIds = ({ recipes, ...template }: PropertyTemplate) => ({
-    ...template,
-    // As it is stored: what this window saved is no change from elsewhere.
-    name: template.name.trim(),
-    ...(recipes && { recipes: recipes.map((recipe) => ({ id: recipe.key, ...recipe })) }),
-  })
-  const merged = mergeUnlessClashing(withIds(base), withIds(mine), withIds(theirs), prefer)
-  if (!merged?.recipes) return merged
-  return { ...merged, recipes: merged.recipes.map(({ id: _, ...recipe }) => recipe) }
-}
+const mergeTemplate = mergeByKeys<PropertyTemplate>({ recipes: 'key' })
+/** As it is stored: what this window saved is no change from elsewhere. */
+const asStored = (template: PropertyTemplate) => ({ ...template, name: template.name.trim() })
+/** What was changed here, on top of what the template became meanwhile. */
+const mergedTemplate: typeof mergeTemplate = (base, mine, theirs, prefer) =>
+  mergeTemplate(asStored(base), asStored(mine), asStored(theirs), prefer)
 
 /** Text that a DM wrote in place of the fields, and the template that it was made of. */
 interface Written {

@@ -55,6 +55,23 @@ export function mergeUnlessClashing<T extends object>(
   return isClear ? merged : undefined
 }
 
+/** The same for a record with lists whose entries have no ids: `keys` says of each which field tells its entries apart. */
+export function mergeByKeys<T extends object>(keys: { readonly [List in keyof T]?: string }) {
+  const lists = Object.entries<string | undefined>(keys)
+  const withEntries = (record: T, change: (entry: Fields, key: string) => Fields): T => {
+    const changed = lists.flatMap(([list, key = '']) => {
+      const entries = (record as Partial<Record<string, readonly Fields[]>>)[list]
+      return entries ? [[list, entries.map((entry) => change(entry, key))] as const] : []
+    })
+    return { ...record, ...Object.fromEntries(changed) }
+  }
+  const withIds = (record: T) => withEntries(record, (entry, key) => ({ id: entry[key], ...entry }))
+  return (base: T, mine: T, theirs: T, prefer?: 'mine' | 'theirs'): T | undefined => {
+    const merged = mergeUnlessClashing(withIds(base), withIds(mine), withIds(theirs), prefer)
+    return merged && withEntries(merged, ({ id: _, ...entry }) => entry)
+  }
+}
+
 function isEntryList(value: unknown): value is readonly Entry[] {
   return Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry['id'] === 'string')
 }
