@@ -1,10 +1,10 @@
-import { useRef, useState, useSyncExternalStore } from 'react'
-import { randomId } from '#contract/cryptography.ts'
+import { useState, useSyncExternalStore } from 'react'
 import { failureText } from '#platform/failure-text.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { tellApart } from '#model/base/tell-apart.ts'
 import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
+import { useRequestKey } from '#ledger/use-request-key.ts'
 import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
 import { useAction } from '#shell/use-action.ts'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
@@ -67,8 +67,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
   const { isBusy, whileBusy } = useAction()
   const [fault, setFault] = useState('')
   const [knownThen, setKnownThen] = useState<typeof requests>()
-  // Kept until there is an answer: a second try is the same request.
-  const asked = useRef({ wish: '', requestKey: '' })
+  const { keyFor, settled } = useRequestKey()
 
   const free = list?.characters.filter((sheet) => !sheet.campaign_code) ?? []
   const purses = list?.campaigns.find((campaign) => campaign.code === code)?.purses ?? []
@@ -86,15 +85,11 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
   }
   const submit = async () => {
     if (!sheet || !purseId) return
-    const wish = [sheet.id, sheet.revision, purseId].join(' ')
-    if (asked.current.wish !== wish) asked.current = { wish, requestKey: randomId() }
-    const { requestKey } = asked.current
+    const request = { id: sheet.id, revision: sheet.revision, code, purseId }
     setFault('')
     try {
-      await whileBusy(() =>
-        SheetRouter('sheets/assign', { requestKey, id: sheet.id, revision: sheet.revision, code, purseId }),
-      )
-      asked.current.wish = ''
+      await whileBusy(() => SheetRouter('sheets/assign', { requestKey: keyFor(request), ...request }))
+      settled()
       setKnownThen(requests)
       choose({ sheetId: '', purseId })
     } catch (failure) {

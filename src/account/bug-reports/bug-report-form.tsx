@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
 import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
+import { useRequestKey } from '#ledger/use-request-key.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -12,7 +13,6 @@ import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useRequestKey } from '../use-request-key.ts'
 import { DeviceDetailList, readDeviceDetails } from './device-details.tsx'
 
 const noTexts = { title: '', description: '', steps: '', expected: '' }

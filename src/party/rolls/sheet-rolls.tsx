@@ -1,10 +1,10 @@
 import { readNumber } from '#model/base/money/read-number.ts'
-import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
-import { randomId } from '#contract/cryptography.ts'
+import { createContext, type ReactNode, use, useEffect, useState } from 'react'
 import { onWaitingOver } from '#ledger/guards.ts'
 import { failureText } from '#platform/failure-text.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { useRequestKey } from '#ledger/use-request-key.ts'
 import { type CharacterRoll, largestManualTotal, type RollRequest } from '#model/records/characters/character-roll.ts'
 import { onePress } from '#platform/one-press.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
@@ -46,20 +46,18 @@ interface SheetRoll {
 export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll) {
   const shared = use(SheetRollsContext)
   if (!shared) throw new Error('Rolls of a sheet stand within SheetRolls.')
-  const asked = useRef({ inputs: '', requestKey: '' })
+  const { keyFor, settled } = useRequestKey()
   const [isRolling, setRolling] = useState(false)
   const [fault, setFault] = useState('')
   useEffect(() => onWaitingOver(() => setFault('')), [])
   const rollNow = async () => {
     if (isRolling) return
     const request = { id: open.id, revision: open.revision, ...ask }
-    const inputs = JSON.stringify(request)
-    if (asked.current.inputs !== inputs) asked.current = { inputs, requestKey: randomId() }
     setRolling(true)
     setFault('')
     try {
-      const done = await SheetRouter('sheets/roll', { ...request, requestKey: asked.current.requestKey })
-      asked.current.inputs = ''
+      const done = await SheetRouter('sheets/roll', { ...request, requestKey: keyFor(request) })
+      settled()
       shared.keep(place, done)
       publishRoll(done)
       onDone(done)

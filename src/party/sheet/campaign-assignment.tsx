@@ -6,6 +6,7 @@ import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { addToCampaign, assignSheet, type DeviceSheetCampaign, linkToDevice } from '#ledger/sheets/assign-sheet.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { useRequestKey } from '#ledger/use-request-key.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useChanged } from '#platform/use-changed.ts'
 import { isGenericCampaignName } from '#rooms/campaign-names.ts'
@@ -66,8 +67,7 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
     setCode(placeCode)
     setPurseId(placePurse)
   }
-  // Kept until there is an answer: a second try is the same request.
-  const asked = useRef({ wish: '', requestKey: '' })
+  const { keyFor, settled } = useRequestKey()
   const isOff = isBusy || open.isDirty || open.isSaving
   const pursesIn = (chosen: string) =>
     (chosen === deviceCode ? device : campaigns.find((each) => each.code === chosen))?.purses ?? []
@@ -84,11 +84,9 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
       const isLinked = await linkToDevice({ device, sheetId: id, purseId, mayReplace })
       return isLinked ? joinedText : ''
     }
-    const wish = [code, purseId, detail.revision].join(' ')
-    if (asked.current.wish !== wish) asked.current = { wish, requestKey: randomId() }
-    const { requestKey } = asked.current
+    const requestKey = keyFor({ code, purseId, revision: detail.revision })
     const { pending } = await assignSheet({ detail, device, code, purseId: code && purseId, requestKey })
-    asked.current.wish = ''
+    settled()
     return pending ? waitingText : code ? assignedText : freedText
   }
   const mayReplace = ({ name }: { name: string }) =>

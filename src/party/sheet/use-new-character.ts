@@ -1,9 +1,8 @@
-import { useRef } from 'react'
-import { randomId } from '#contract/cryptography.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRequestKey } from '#ledger/use-request-key.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { useAction } from '#shell/use-action.ts'
@@ -19,13 +18,11 @@ export function useNewCharacter({ hasAccount, reload }: SheetLibrary, onCreated:
   const { joined, mine } = useRoomLink()
   const { createCharacter } = useLedgerActions()
   const { isBusy, fault: error, carryOut } = useAction()
-  // Until there is an answer, another try makes the same character.
-  const asked = useRef<{ sheet?: CharacterSheet; requestKey: string }>({ requestKey: '' })
+  const { keyFor, settled } = useRequestKey()
   const mayLeave = useMayLeave()
   const createForAccount = async (sheet: CharacterSheet = blank) => {
-    if (asked.current.sheet !== sheet) asked.current = { sheet, requestKey: randomId() }
-    const { id } = await SheetRouter('sheets/save', { sheet, requestKey: asked.current.requestKey })
-    asked.current = { requestKey: '' }
+    const { id } = await SheetRouter('sheets/save', { sheet, requestKey: keyFor(sheet) })
+    settled()
     reload()
     return id
   }
