@@ -35,7 +35,8 @@ interface ComposerProps {
 export function Composer({ scope, conversation, purses, field, takesFocus }: ComposerProps) {
   const { id, name, isOver = false } = conversation
   const { role, purseIds } = useSeat()
-  const isEnded = useRoomState().viewOnly && role === 'player'
+  const { viewOnly, live } = useRoomState()
+  const isEnded = viewOnly && role === 'player'
   const { drafts, outbox } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const [fault, setFault] = useState('')
   useEffect(() => {
@@ -91,15 +92,16 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
       />
       <div className="chat-composer-note small hint">
         <span className="figure">
-          {draft.length}/{longestMessage} ·{' '}
+          {draft.length}/{longestMessage}
         </span>
         {isEnded ? (
-          <span role="status">View-only until the DM resumes play</span>
+          <span role="status"> · View-only until the DM resumes play</span>
         ) : isOver ? (
-          <span role="status">Nobody plays this character now, so nobody would read it. Your text stays here.</span>
+          <span role="status"> · Nobody plays this character now, so nobody would read it. Your text stays here.</span>
         ) : (
           <>
-            Send during any turn<span className="chat-keys"> · {modifierKey()}+Enter sends</span>
+            {!live && ' · Send during any turn'}
+            <span className="chat-keys"> · {modifierKey()}+Enter sends</span>
           </>
         )}
         <ErrorLine role="status">{tooLong || fault}</ErrorLine>

@@ -104,7 +104,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
           />
           {market.locations.length === 0 && (
             <span className="help">
-              Everybody is somewhere:{' '}
+              Every NPC needs a place:{' '}
               {/* What was typed is here again afterwards, unless nothing may stay on the device. */}
               <AppLink
                 href="/market#market-locations"

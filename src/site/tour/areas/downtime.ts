@@ -11,7 +11,7 @@ export const downtime: FeatureArea = {
       title: 'Downtime preview',
       summary: 'See what some days bring and cost before they pass.',
       details: [
-        'Revenue, expenses, loans and work at properties stand on one sheet.',
+        'Revenue, expenses, loans and work at properties are on one sheet.',
         'Nothing moves until you approve it.',
       ],
       help: 'downtime',
@@ -36,7 +36,7 @@ export const downtime: FeatureArea = {
     },
     {
       title: 'Session Time',
-      summary: 'Move the clock on during an evening, by hours or with a rest.',
+      summary: 'Move the clock on during a session, by hours or with a rest.',
       details: ['See first what falls due in these hours.', 'Short and long rests restore what the sheets say.'],
       help: 'session-clock',
       dm: true,
@@ -61,7 +61,7 @@ export const downtime: FeatureArea = {
     },
   ],
   minor: [
-    { title: 'Named play sessions', text: 'Name each evening and find its records again.', dm: true },
+    { title: 'Named play sessions', text: 'Name each session and find its records again.', dm: true },
     { title: 'Away activities', text: 'Send a character off for some hours or days.', dm: true },
     {
       title: 'Financial Settings',

@@ -48,7 +48,7 @@ export const together: FeatureArea = {
     },
     {
       title: 'Journal and session reports',
-      summary: 'Write your story beside the records of each evening.',
+      summary: 'Write your story beside the records of each session.',
       details: [
         'An entry is for the party, for one player or for the DM.',
         'Attach the report of a session, and read both together.',

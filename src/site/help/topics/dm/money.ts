@@ -53,7 +53,7 @@ export const money: HelpGroup = {
         'Who gets an item? Put it into the “Pool” on the Party screen: “Move to pool” is in the menu of everything in a party fund. Players mark “Need”, “Greed” or “Pass”, and you decide under “Treasure pool claims” in the “Review Inbox”. “Fairness” shows what everybody has received so far.',
         'To keep secret what an item is, choose “Mark unidentified” in its menu and write what players read instead. Identify it in the same place.',
         'When a character leaves the party, you are asked which coins and items come back. You can do it later, too: “Character locations & downtime” is in the menu above the party’s characters.',
-        'A purchase by mistake? Press “Undo” on the message that follows it, or later beside its line in “Full activity”. What belongs to an evening that has ended stands in its report: “Read session report” has the same “Undo”. Both lines stay in the ledger and tell what happened.',
+        'A purchase by mistake? Press “Undo” on the message that follows it, or later beside its line in “Full activity”. What belongs to an ended session is in its report: “Read session report” has the same “Undo”. Both lines stay in the ledger and tell what happened.',
       ],
       links: [
         ['Funds & inventory', '/party?section=funds'],
@@ -120,7 +120,7 @@ export const money: HelpGroup = {
         'Players don’t have these four screens. “Financial Settings” has agreements that repeat, such as wages and dues, and the rules behind prices.',
         '“Shop schedules” opens, closes and restocks shops as campaign days pass. Opening a shop by hand turns its schedule off.',
         '“Review Reports” looks back: where money came from and went, ended sessions, every entry of the ledger. “Economy health” holds the party’s wealth against its level. “Download CSV” takes the ledger along to a spreadsheet.',
-        '“Session Time” lets hours pass during an evening.',
+        '“Session Time” lets hours pass during a session.',
       ],
       links: [
         ['Financial Settings', '/features/financial'],
@@ -137,7 +137,7 @@ export const money: HelpGroup = {
         'Players ask for a loan in the Bank. “Approve loan” in the “Review Inbox” pays it out at once and keeps the debt in the Bank.',
         'Look at its terms then: unless the request named a bank with terms of its own, there is no interest and no installment. “Edit terms” changes that.',
         'You can also lend without being asked, with “Create a campaign loan”.',
-        'Wages, rents and dues that repeat stand under “Financial Settings”. They and the loans are settled when you approve downtime, and never take more than a purse holds. What couldn’t be paid stays owed.',
+        'Wages, rents and dues that repeat are under “Financial Settings”. They and the loans are settled when you approve downtime, and never take more than a purse holds. What couldn’t be paid stays owed.',
         'Players read their own debts, dues and payments under “My Finances”.',
       ],
       links: [
@@ -155,7 +155,7 @@ export const money: HelpGroup = {
         'Everything that players ask of you comes together here: payments, loans, services, journeys, property work, token moves, treasure claims, imported characters. The number beside “Desk” in the menu says how many wait.',
         'Each card shows what approving it does. If that isn’t possible any more, say because the money is gone, nothing changes and the card tells you why.',
         'Some requests let you give a reason when you deny them. Many small payments go at once: say below which sum, beside “Approve all payments under”.',
-        'What you decided about payments, loans, services and imports stays under “Decided requests, history and imports”. Your other answers stand in “Full activity”, under “Review Reports”, and those of an evening that has ended in its report.',
+        'What you decided about payments, loans, services and imports stays under “Decided requests, history and imports”. Your other answers are in “Full activity”, under “Review Reports”, and those of an ended session in its report.',
       ],
       links: [
         ['Review Inbox', '/features/review'],
@@ -169,7 +169,7 @@ export const money: HelpGroup = {
         'calendar, pass days, days, recap, training, week, too many days, go back, paper, print, without phones, enter afterwards',
       audience: 'DM',
       paragraphs: [
-        'Between two evenings, days can pass. In “Time & downtime”, enter how many and press “Preview downtime”. You see every wage, rent, installment, journey and piece of work those days would settle.',
+        'Between two sessions, days can pass. In “Time & downtime”, enter how many and press “Preview downtime”. You see every wage, rent, installment, journey and piece of work those days would settle.',
         'Nothing has happened yet. “Approve downtime now” lets the days pass. You can also approve them when you start the next session. Until then much of the campaign waits for them, and so do they in the “Review Inbox”, where you can cancel them.',
         'People may go on buying and selling in between. If something else falls due by then, such as a new wage, “Recalculate downtime” makes a new preview.',
         'Too many days passed by mistake? They don’t come back. Correct coins under “Funds & inventory” and debts in the “Bank”, and play on from the new day. Before a long time passes, you can save a copy under “Device backups”. Loading it brings back that day, but not while the campaign is in a room.',
@@ -190,7 +190,7 @@ export const money: HelpGroup = {
       paragraphs: [
         'A ship is a property with a location. Whoever buys one from a listing with the template “Owned ship” can sail it at once. To make a ship of what somebody owns already, the DM opens it in “Property Management”, chooses “Configure this property as a ship” under “Deed” and saves its figures.',
         'From then on it has a crew, a hold, a berth and hit points. Repairs and upgrades need a shipyard.',
-        'To sail, choose “Propose downtime voyage”: where to, who steers, what it may cost. The DM approves it, and the ship moves while downtime passes, not during an evening.',
+        'To sail, choose “Propose downtime voyage”: where to, who steers, what it may cost. The DM approves it, and the ship moves while downtime passes, not during a session.',
         'Everybody aboard and all cargo come along. A ship without enough crew, with too much damage or without money for the day stays where it is and says why. It then waits in the Review Inbox, where “Resume voyage” gives it a larger budget.',
         'What is mended at sea, or was hit by mistake, you write down as hit points in “DM ship settings”. If a ship sinks, put it where its people come ashore, under “DM damage & teleport overrides”, and land them under “Crew & passengers”. The wreck lies there with its cargo. Once that is taken out and its crew dismissed, you can remove it in the inventory.',
       ],

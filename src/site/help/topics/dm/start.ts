@@ -27,7 +27,7 @@ export const start: HelpGroup = {
       title: 'Where everything is',
       called: 'search, navigation, settings, keyboard shortcuts, find',
       paragraphs: [
-        'The menu has six places: Desk, Encounters, Party, Market, Library and Maps. On a phone it stands at the bottom.',
+        'The menu has six places: Desk, Encounters, Party, Market, Library and Maps. On a phone it is at the bottom.',
         'All else, from quests to loans, is below them in a wide window, and always on the Desk under “Campaign tools”. Press “Pin to Desk” on such a screen to have it at the top of the Desk.',
         'Your players begin at a “Home” of their own: their character, their coins and what has happened since they were away.',
         '“Settings & Management”, the gear at the top right, has permissions, backups, looks and this guide, from every screen.',

@@ -41,7 +41,7 @@ export const windows: HelpGroup = {
       audience: 'DM',
       paragraphs: [
         'A TV or a second screen can show your table a map, the turn order and the loot. It is off at first: open a map, then “Map settings → Players & display”, and choose “Enable optional TV / player display”.',
-        'From then on, “Player display” stands in the header. Choose “Open player window”, move that window to the TV and press “Fullscreen” in it. Then choose the map or the encounter, and “Show display”. It needs no connection. When you load your own window anew, the display goes blank until you press that again. It also waits while you look at the campaign as a player, and then goes on by itself.',
+        'From then on, “Player display” is in the header. Choose “Open player window”, move that window to the TV and press “Fullscreen” in it. Then choose the map or the encounter, and “Show display”. It needs no connection. When you load your own window anew, the display goes blank until you press that again. It also waits while you look at the campaign as a player, and then goes on by itself.',
         'Only maps that players may see can be shown, and what fog and sight hide from the party stays hidden. Combatants stay hidden until you tick them.',
         'Keep your own window open: the display goes blank without it. To cast without a cable, choose “Open player tab” and cast that tab from your browser’s menu.',
         'The display doesn’t open in the Android app. Use a browser on whatever is connected to the TV.',

@@ -47,7 +47,7 @@ export const world: HelpGroup = {
       called: 'npc, add npc, villagers, innkeeper, shopkeeper',
       audience: 'DM / Players',
       paragraphs: [
-        'In “People & NPCs”, choose “Create non-party NPC”. Everybody stands at a location, so make a first place before: on the Market, under “Manage regions, cities, towns and areas”.',
+        'In “People & NPCs”, choose “Create non-party NPC”. Every NPC needs a place, so make one first: on the Market, under “Manage regions, cities, towns and areas”.',
         'Players meet an NPC when their character is at the same place and you left “Visible to players at this location” ticked. Their name opens the conversation. You answer for the NPC, or name a player’s character as its “NPC controller”.',
         'You can bring in a whole village at once. Download the sample below, write the name of one of your places into it, and load it under “Import NPCs”. You see who would come before anything happens, and nobody who is there already changes.',
       ],
@@ -106,7 +106,7 @@ export const world: HelpGroup = {
       called: 'calendar, date, time, rest, long rest, short rest, sleep',
       audience: 'DM',
       paragraphs: [
-        'Time in the campaign passes only when you let it. “Session Time” is for hours during an evening, “Time & downtime” for the days between two evenings.',
+        'Time in the campaign passes only when you let it. “Session Time” is for hours during a session, “Time & downtime” for the days between two sessions.',
         'Session Time needs a running session: start one on the Desk first. Enter the hours or press one of the quick times, look at what they bring, then choose “Approve & advance session time”.',
         'With a long rest, hit points, death saves, spell slots and resources come back for everybody you tick. Hit dice and conditions stay yours to change.',
         'When the hours run past midnight, whatever falls due that day happens too: rents, wages, deliveries, opening days.',
@@ -126,7 +126,7 @@ export const world: HelpGroup = {
         'Everybody stays in the party: shared money, the treasure pool and coin splits go on as before, and there is one clock for all.',
         '“Move…” brings a group to another place at once, without time or cost. “Merge…” brings groups back together.',
         'Players can’t split the party by themselves. They can ask to go elsewhere, and you find that in the “Review Inbox”.',
-        'They can also vote on it, once you let their tokens follow the maps they open, under “Map settings → Players & display”. Other rules than a vote stand beside it.',
+        'They can also vote on it, once you let their tokens follow the maps they open, under “Map settings → Players & display”. Other rules than a vote are beside it.',
       ],
       links: [
         ['Party', '/party'],

@@ -12,7 +12,7 @@ export const money: HelpGroup = {
         'Ten copper make a silver, ten silver a gold, ten gold a platinum. Electrum is half a gold. When you pay, the smallest coins go first, and the change is exact.',
         '“Give” under “Party & inventory” hands coins or things to another character, and “Split” shares your coins out evenly. Both happen at once, without an undo: if something went wrong, ask for it back.',
         'To pay for something that no shop sells, use “Request approval to spend coins” in the “Bank”. The coins leave when your DM approves. You can also ask for a loan there.',
-        '“My Finances” lists what came and went, evening by evening.',
+        '“My Finances” lists what came and went, session by session.',
       ],
       links: [
         ['Bank', '/features/bank'],

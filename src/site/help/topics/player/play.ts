@@ -13,7 +13,7 @@ export const play: HelpGroup = {
         '“Open character sheet” on your home page opens it. “Play sheet” is for the table: hit points, attacks, spells, dice. Hit points save at once.',
         'Under “Edit sheet” you can change what your DM allows. If a field is locked, ask: it is a switch on the DM’s side.',
         'After a rest, press “Long rest” under “Edit sheet → Combat”: hit points, spell slots and resources come back. If the button is missing, your DM gives the rest.',
-        'Poisoned, or down? “Conditions” and death saves stand under “Edit sheet → Combat”, too, and are always yours to change. New armor changes no number by itself: “Armor class” is there as well, once your DM allows it.',
+        'Poisoned, or down? “Conditions” and death saves are under “Edit sheet → Combat”, too, and are always yours to change. New armor changes no number by itself: “Armor class” is there as well, once your DM allows it.',
         'Your coins and items are the campaign’s. They change when you buy, sell or give, not by typing another number.',
         'Cast a spell with a press on one of your spell slots. Pressed by mistake? “Manage” beside the slots leads to “Used”: lower it. What you have prepared you tick there, too.',
         'A warlock’s slots come back with a short rest if you add them under “Edit sheet → Combat” as a resource with the recovery “short”.',

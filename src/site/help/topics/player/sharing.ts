@@ -71,7 +71,7 @@ export const sharing: HelpGroup = {
         'You play the character that you chose when you joined. For another one, such as after a death, choose “Play another character” in the room.',
         'Two of you share a laptop, without accounts? Open the invitation in a second tab, and press “Choose another character” there: each tab is one of you. Next time, the same link offers both.',
         'You have a familiar or another pet? Ask your DM to add it as a character. Then open the invitation in a second tab, and press “Choose another character” there: you play both.',
-        'You mistyped your name? “Change name” stands beside it in the room. All that is yours stays yours.',
+        'You mistyped your name? “Change name” is beside it in the room. All that is yours stays yours.',
         'Your DM decides whether you may change your sheet, spend the party’s money or look up rules.',
         'Do you sit at a second table, or run one? With an account, every seat stays yours: “Your other tables” in the room leads from one to the next. For the first one that you lead, press “Open a campaign of your own” there.',
         'If you can’t get in any more, the link may be an old one. Ask for the current invitation.',

@@ -63,7 +63,7 @@ export const start: HelpGroup = {
       called: 'settings, navigation, where is',
       paragraphs: [
         '“Home” has your character, what happened while you were away, and under “Your services” the ways to bank, quests and the rest.',
-        'The menu leads to “Party & inventory”, “Campaign” with the chat, the Market, the Library and the Maps. On a phone it stands at the bottom.',
+        'The menu leads to “Party & inventory”, “Campaign” with the chat, the Market, the Library and the Maps. On a phone it is at the bottom.',
         'Looks, dice and notifications are under “Settings & Management”, the gear at the top right. This guide is there as well, and behind “Help” on your home page.',
       ],
       links: [
