@@ -72,8 +72,9 @@ export const downtimePlan = defineCommand({
     const chosen = isAsked
       ? advanceSeason !== isSeasonDue(context.before, days) && { advanceSeason }
       : downtimePrompt?.advanceSeason !== undefined && { advanceSeason: downtimePrompt.advanceSeason }
-    // Whoever wanted no reminder goes on without one.
-    context.draft.journal.downtimePrompt = { enabled: downtimePrompt?.enabled ?? true, days, ...chosen }
+    // Whoever wanted no reminder goes on without one. Days on the road aren't a rest that the next evening could begin with.
+    const rest = allJourneys.length > 0 ? (downtimePrompt?.days ?? 0) : days
+    context.draft.journal.downtimePrompt = { enabled: downtimePrompt?.enabled ?? true, days: rest, ...chosen }
     for (const receipt of finance.downtime) if (receipt.status === 'pending') cancel(receipt)
     const old = finance.downtime.at(-mostDetailed)
     if (old) old.quote.lines = []

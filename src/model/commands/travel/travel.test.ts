@@ -114,6 +114,11 @@ describe('a journey', () => {
     expect(journeyOf(setOut('way'), 'again')).toBeDefined()
   })
 
+  test('that was planned ahead isn’t offered as the rest before the next session', () => {
+    const rested = plan(start, 3, 'rest', {})
+    expect(plan(save(rested, ofDm), 5).journal.downtimePrompt).toEqual({ enabled: true, days: 3 })
+  })
+
   test('is paid for and travelled in portions, and ends where the DM moves the party in', () => {
     const asked = save(start, {}, player('ana'))
     const reviewed = plan(save(asked, { costs: rations }), 3)
