@@ -286,6 +286,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     setScale,
     endScale: () => {
       setScale()
+      tell('')
       showRoute(route)
     },
     beginScale: () => {
