@@ -10,7 +10,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { remeasuredVoyage } from '#model/rules/fleet/voyage-duration.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
-import { berthObstacle, crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
+import { berthObstacle, crewObstacle, voyageObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
@@ -59,7 +59,7 @@ export function useVoyageTerms(stored: Voyage) {
     ...(lacksBerth && moorsFreely && { destinationFacilityId: null }),
   }
   // One that stopped says itself why.
-  const unmanned = isStopped ? '' : crewObstacle(table, vessel, planned)
+  const obstacle = isStopped ? '' : voyageObstacle(table, { ...vessel, mode: 'sailing' }, planned)
   return {
     planned,
     field: (
@@ -75,7 +75,7 @@ export function useVoyageTerms(stored: Voyage) {
           <CheckboxRow label="Moors in port without a berth" checked={moorsFreely} onChange={setMoorsFreely} />
         )}
         <VoyageShortages
-          sentences={[...voyageShortages(table, vessel, planned), ...(unmanned ? [withRemedy(unmanned)] : [])]}
+          sentences={[...voyageShortages(table, vessel, planned), ...(obstacle ? [withRemedy(obstacle)] : [])]}
         />
       </div>
     ),

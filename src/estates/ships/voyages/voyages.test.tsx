@@ -115,6 +115,12 @@ test('where nobody sails the ship, the DM reads it and puts somebody aboard to w
   await waitFor(async () => expect(await voyages()).toMatchObject([{ status: 'active', crewPurseIds: ['ana'] }]))
 })
 
+test('before the DM lets a ship go that owes money, they read where that is paid', async () => {
+  await open(coast({ vessel: { arrearsCopper: 5 }, fleet: { voyages: [voyage] } }))
+  const card = await screen.findByRole('article', { name: /^Ships: Gull, Proposed voyage/ })
+  within(card).getByText(/^Settle ship maintenance arrears .* “Ship expenses”/)
+})
+
 const crossing = {
   mapId: 'chart',
   grid: chart.grid ?? expect.fail('The chart has no squares.'),

@@ -42,7 +42,7 @@ export const tradeSell = defineCommand({
   alikeForPlayers: true,
   alike: (table, order) => sameOrder(table, order, findById(table.holdings, order.holdingId)?.purseId),
   run: (context, order) => {
-    const holding = context.shownHolding(order.holdingId) ?? refuse('The goods owner is missing.')
+    const holding = context.shownHolding(order.holdingId) ?? refuse('This item is no longer in the inventory.')
     return trade(context, { ...order, purseId: holding.purseId })
   },
   terms: (_, { before }, unitCopper) => quoteTerms(unitCopper, readSeen(before, 'bid', copper)),

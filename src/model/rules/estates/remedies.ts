@@ -30,6 +30,8 @@ const remedies = {
   'Settle ship maintenance arrears before sailing.': 'They are paid under “Ship expenses”.',
   'The ship needs its minimum paid crew or assigned aboard characters.':
     'The DM can let characters aboard sail. Or hire more: each contract counts as one whose role is sailor, crew, navigator or captain. Pay those whose wages are owed, and bring hired NPCs aboard.',
+  'Sailing crew cannot also perform property project labor.':
+    'Let others sail, or end their work at the property, also where it is held up.',
   'An unattended voyage needs an active, paid captain with manager authority.':
     'Hire a captain as a manager with delegated duties, pay the captain’s wages, or bring a captain who is an NPC aboard.',
   'Repair disabled hull, helm or movement components first.':

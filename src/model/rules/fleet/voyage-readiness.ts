@@ -90,7 +90,7 @@ function assertManned(
   )
   for (const purseId of crewPurseIds) {
     must(aboard.has(purseId), 'Assigned crew characters must remain aboard.')
-    must(!busy.has(purseId), 'Sailing crew cannot also perform property project labor.')
+    must(!busy.has(purseId), remedied('Sailing crew cannot also perform property project labor.'))
   }
   // Whoever is hired and sails as a character is still one pair of hands.
   const hands = new Set([...hired.map(({ id, npcId }) => npcId ?? `contract ${id}`), ...crewPurseIds])
