@@ -4,7 +4,7 @@ interface ReadMark {
   readonly ids: readonly string[]
 }
 
-/** By conversation. */
+/** By conversation; and by quest, how far somebody has followed it. */
 export type ReadMarks = Readonly<Record<string, ReadMark>>
 
 /** The mark once some messages are read as well; it never goes back. */

@@ -161,7 +161,7 @@ export const roomInputs = {
   }),
   /** Asks for the pings on a map, and adds one. */
   mapSignals: seat.extend({ mapId: id, ping: sentPingSchema.optional() }),
-  /** How far the seat has read the chat on this device. */
+  /** How far the seat has read the chat and the quests on this device. */
   readMarks: seat.extend({
     marks: z.record(id, z.object({ at: z.number(), ids: z.array(id).max(1000).readonly() })).readonly(),
   }),
