@@ -84,6 +84,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const age = useTimely(() => reviewAge(row.at, campaignNow()))
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useFault()
+  const [refused, setRefused] = useState<ReviewOutcome>()
   const [isDenying, setDenying] = useState(false)
   const [reason, setReason] = useState('')
   const isInHand = useContext(InHandContext) === row.key && !decided
@@ -114,6 +115,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       onDecided({ ...recorded, outcome: ended, isTold: isTold || (!next && status !== 'pending') })
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))
     } catch (error) {
+      setRefused(outcome)
       setFault(failureText(error, `${notRecorded}.`))
       // The pressed button was off meanwhile, and a button that is off has no focus.
       requestAnimationFrame(() => document.activeElement === document.body && focusReviewCard(card.current))
@@ -256,7 +258,8 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
           {approveBlocked && <p className="review-body small hint">{approveBlocked}</p>}
         </>
       )}
-      {!decided && fault && (
+      {/* Whoever says no reads why it says "Approved": another device was first. */}
+      {fault && (!decided || (refused && refused !== decided.outcome)) && (
         <div className="review-body">
           <ErrorLine>{fault}</ErrorLine>
         </div>

@@ -131,6 +131,18 @@ describe('a card', () => {
     expect(JSON.parse(localStorage.getItem('coinreckon.review.deny-reasons.v2.') ?? '')).toEqual(['No coin s'])
   })
 
+  test('says why it was decided otherwise than it was here', async () => {
+    const { rerender } = render(<Cards names={['Ana']} onDeny={() => refuse('Already decided.')} />)
+    await press('Deny')
+    for (const [outcome, said] of [
+      ['approved', 1],
+      ['denied', 0],
+    ] as const) {
+      rerender(<Cards names={['Ana']} decided={{ outcome }} />)
+      expect(screen.queryAllByText('Already decided.')).toHaveLength(said)
+    }
+  })
+
   test('takes back that the money lacks once there is enough', async () => {
     const card = (balanceAfter: number) => (
       <Cards names={['Ana']} row={{ ...row('Ana'), balanceAfter }} onApprove={() => refuse('Insufficient funds.')} />
