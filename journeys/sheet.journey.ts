@@ -50,6 +50,8 @@ test('a player plays an evening from a phone without a connection', async () => 
     .last()
     .tap()
   await button('Add spell slot level').tap()
+  // It takes the focus to the new row, on a busy machine only once something is being written there.
+  await page.locator('input:focus').waitFor()
   await page.getByLabel('Level 1 slots maximum').fill('3')
   await button('Play sheet').tap()
   // What has only just come to lie under a thumb takes no tap.

@@ -182,6 +182,21 @@ test('a spell slot and a spent resource are saved by themselves, and the next ro
   expect(screen.queryByText('Save character')).toBeNull()
 })
 
+test('on a phone, whoever looks at spells has the slots there, and not below all that they know', async () => {
+  const isNarrow = (query: string) => ({
+    matches: query.includes('<'),
+    addEventListener() {},
+    removeEventListener() {},
+  })
+  vi.stubGlobal('matchMedia', isNarrow)
+  await openSheet('player')
+  await turnTo('Spells')
+  within(screen.getByRole('tabpanel')).getByRole('button', { name: 'Use level 1 slot' })
+  await turnTo('Actions')
+  expect(within(screen.getByRole('tabpanel')).queryByRole('button', { name: 'Use level 1 slot' })).toBeNull()
+  screen.getByRole('button', { name: 'Use level 1 slot' })
+})
+
 test('damage, a spell slot and a spent resource wait with what was written until it is saved', async () => {
   await openSheet('player')
   await press('Edit sheet')

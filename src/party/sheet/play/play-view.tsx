@@ -4,11 +4,12 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { initiativeBonus, spellNumbers } from '#model/rules/characters/trained-bonus.ts'
 import { useIsOnline } from '#platform/online-status.ts'
+import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
 import { ActionsPanel, SkillsPanel, SpellsPanel } from './play-panels.tsx'
-import { Stores } from './stores.tsx'
+import { Resources, SpellSlots } from './stores.tsx'
 import { Vitals } from './vitals.tsx'
 import './play.css'
 
@@ -54,6 +55,9 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
       onSpend({ slots: slots.map((slot, at) => (at === index ? { ...slot, used: slot.used + 1 } : slot)) }),
     [onSpend, slots],
   )
+  // In one column, all that a cleric knows would lie between the tab and what each spell costs.
+  const areSlotsAbove = useMediaQuery('(width < 65rem)') && section === 'spells' && slots.length > 0
+  const spellSlots = <SpellSlots slots={slots} isEditable={isEditable} onUse={cast} onEdit={onEdit} />
   return (
     <div className="play">
       <Vitals
@@ -101,6 +105,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
                 mayAdd={open.mayChange('attacks')}
               />
             )}
+            {areSlotsAbove && <div className="mb-4">{spellSlots}</div>}
             {section === 'spells' && (
               <SpellsPanel
                 spells={sheet.spells}
@@ -116,14 +121,8 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
           </div>
         </section>
         <div className="play-stores">
-          <Stores
-            resources={resources}
-            slots={slots}
-            isEditable={isEditable}
-            onUse={use}
-            onCast={cast}
-            onEdit={onEdit}
-          />
+          <Resources resources={resources} isEditable={isEditable} onUse={use} onEdit={onEdit} />
+          {!areSlotsAbove && spellSlots}
           <AppLink href="#dice" className="link" onClick={onTray}>
             Roll dice / manual result
           </AppLink>
