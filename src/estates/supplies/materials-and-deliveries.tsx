@@ -3,6 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -13,7 +14,7 @@ import type { PropertyPart } from '../operations/property-part.ts'
 import { SmallFold } from '../operations/small-fold.tsx'
 import { DeliveryForm } from './delivery-form.tsx'
 import { ShipmentRecord } from './shipment-record.tsx'
-import { SupplierFields, type SupplierTerms, useGoodsInShops } from './supplier-terms.tsx'
+import { SupplierFields, type SupplierTerms, useDeliverableGoods } from './supplier-terms.tsx'
 
 /** What is on its way to a property, and from whom it gets its materials. */
 export function MaterialsAndDeliveries({ holding, state }: Omit<PropertyPart, 'site'>) {
@@ -35,7 +36,7 @@ export function MaterialsAndDeliveries({ holding, state }: Omit<PropertyPart, 's
           <>
             <div className="work-more">
               {suppliers.map((supplier) => (
-                <SupplierEditor key={supplier.id} supplier={supplier} materials={state.materials} />
+                <SupplierEditor key={supplier.id} holding={holding} supplier={supplier} materials={state.materials} />
               ))}
             </div>
             <NewSupplierForm holding={holding} state={state} />
@@ -59,8 +60,7 @@ export function MaterialsAndDeliveries({ holding, state }: Omit<PropertyPart, 's
 }
 
 function NewSupplierForm({ holding, state: { materials } }: Omit<PropertyPart, 'site'>) {
-  const stock = useGoodsInShops()
-  const hasStock = useLedgerValue((table) => table.stock.length > 0)
+  const stock = useDeliverableGoods(holding)
   const edit = useDraft<Partial<SupplierTerms>>({
     form: `new-supplier/${holding.id}`,
     subject: 'material supplier',
@@ -79,7 +79,7 @@ function NewSupplierForm({ holding, state: { materials } }: Omit<PropertyPart, '
       title="Approve a material supplier"
       look="columns"
       variant="secondary"
-      disabled={!hasStock || materials.length === 0}
+      disabled={stock.length === 0 || materials.length === 0}
       edit={edit}
       onRecorded={edit.discard}
       command={() => ({
@@ -88,18 +88,19 @@ function NewSupplierForm({ holding, state: { materials } }: Omit<PropertyPart, '
         supplier: { id: randomId(), propertyId: holding.id, ...terms },
       })}
     >
-      <SupplierFields value={terms} change={edit.change} materials={materials} withPrices />
+      <SupplierFields property={holding} value={terms} change={edit.change} materials={materials} withPrices />
     </PropertyCommandForm>
   )
 }
 
 interface SupplierEditorProps {
+  holding: Holding
   supplier: PropertySupplier
   materials: readonly PropertyMaterial[]
 }
 
 /** The DM changes what was agreed with a supplier. */
-function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
+function SupplierEditor({ holding, supplier, materials }: SupplierEditorProps) {
   const name = useLedgerValue(({ stock }) => findById(stock, supplier.stockId)?.name) ?? 'Material delivery'
   const draft = useDraft({ form: `supplier/${supplier.id}`, subject: 'property operation', stored: supplier })
   return (
@@ -111,7 +112,7 @@ function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
         edit={draft}
         command={() => ({ kind: 'estate-supplier', before: draft.base, supplier: draft.draft })}
       >
-        <SupplierFields value={draft.draft} change={draft.change} materials={materials} />
+        <SupplierFields property={holding} value={draft.draft} change={draft.change} materials={materials} />
         <p className="small hint work-wide">
           Existing shipments retain their paid terms. Pending manager instructions recheck the current terms before
           spending.

@@ -4,7 +4,9 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { deliversTo } from '#model/rules/estates/purchase-delivery.ts'
 import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
@@ -16,6 +18,7 @@ import './supplies.css'
 export type SupplierTerms = Omit<PropertySupplier, 'id' | 'propertyId'>
 
 interface SupplierFieldsProps {
+  property: Holding
   value: SupplierTerms
   change: (changes: Partial<SupplierTerms>) => void
   materials: readonly PropertyMaterial[]
@@ -24,8 +27,8 @@ interface SupplierFieldsProps {
 }
 
 /** What a property gets from whom, and on which terms. */
-export function SupplierFields({ value, change, materials, withPrices = false }: SupplierFieldsProps) {
-  const stock = useGoodsInShops()
+export function SupplierFields({ property, value, change, materials, withPrices = false }: SupplierFieldsProps) {
+  const stock = useDeliverableGoods(property, value.stockId)
   const shops = useLedgerValue((table) => table.shops) ?? []
   const goods = stock.map(({ id, shopId, name, copper }) => ({
     value: id,
@@ -35,7 +38,12 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
   return (
     <>
       <div className="supplier-goods">
-        <SearchSelectField label="Supplier stock" {...field('stockId')} options={goods} />
+        <SearchSelectField
+          label="Supplier stock"
+          hint="Only shops at the property’s location, or at one that contains it, deliver there."
+          {...field('stockId')}
+          options={goods}
+        />
       </div>
       <SearchSelectField
         label="Material definition"
@@ -49,9 +57,14 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
   )
 }
 
-/** Everything that shops sell and carts can bring. */
-export function useGoodsInShops(): readonly StockLine[] {
-  return useLedgerValue((table) => table.stock.filter((line) => !isServiceHolding(line))) ?? []
+/** Everything that carts can bring to a property, and what was agreed on before. */
+export function useDeliverableGoods(property: Holding, agreedId?: string): readonly StockLine[] {
+  return (
+    useLedgerValue((table) => {
+      const shops = new Set(table.shops.filter((shop) => deliversTo(table, shop, property)).map(({ id }) => id))
+      return table.stock.filter((line) => line.id === agreedId || (shops.has(line.shopId) && !isServiceHolding(line)))
+    }) ?? []
+  )
 }
 
 /** The suppliers of a property to choose from. */

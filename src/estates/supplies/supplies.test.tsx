@@ -6,6 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertySupplier, Shipment } from '#model/records/estates/estate-post.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { shop, stockLine } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { PropertyArrears } from '../operations/property-arrears.tsx'
@@ -99,6 +100,19 @@ test('a delivery is paid by the owner, and terms that somebody else changed are 
   await act(showNewest)
   await userEvent.click(screen.getByRole('button', { name: 'Remove supplier' }))
   await waitFor(async () => expect((await readCampaign()).journal.propertyOperations?.suppliers).toEqual([]))
+})
+
+test('suppliers are chosen from shops that deliver to the property', async () => {
+  const withFarShop = (table: CampaignTable) => ({
+    ...table,
+    shops: [...table.shops, shop({ id: 'far', name: 'Far yard', locationId: 'elsewhere' })],
+    stock: [...table.stock, stockLine({ id: 'plank', shopId: 'far', name: 'Plank' })],
+  })
+  await openMill(MaterialsAndDeliveries, { materials }, undefined, withFarShop)
+  const terms = within(await screen.findByRole('form', { name: 'Approve a material supplier' }))
+  await userEvent.click(terms.getByRole('combobox', { name: /^Supplier stock/ }))
+  await screen.findByRole('option', { name: /Beam/ })
+  expect(screen.queryByRole('option', { name: /Plank/ })).toBeNull()
 })
 
 test('what a property owes can be paid in part', async () => {

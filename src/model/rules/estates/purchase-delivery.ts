@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { maxCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { findById } from '../../base/index-of-id.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertySupplier } from '../../records/estates/estate-post.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isLocationWithin } from '../../records/places/location-chain.ts'
@@ -81,7 +82,7 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
   const { line, shop } = findSupply(work, order, property)
   const commodityId = supplierCommodity(work, line, materialKey)
   must(line.quantity === null || line.quantity >= quantity, remedied('The supplier no longer has that quantity.'))
-  assertServed(work, property, shop)
+  must(deliversTo(work.table, shop, property), "Choose a supplier serving the property's location.")
   const { unit, cost } = deliveryCost(work, order, { line, shop })
 
   const summary = deliveryText(quantity, line, property)
@@ -138,10 +139,15 @@ function findSupply({ table, draft, operations }: EstateWork, order: DeliveryOrd
   return { line, shop }
 }
 
-function assertServed({ table }: EstateWork, { locationId }: Holding, shop: Shop): void {
-  const isServed =
-    locationId && shop.locationId && isLocationWithin(readMarket(table.journal.market), locationId, shop.locationId)
-  must(isServed, "Choose a supplier serving the property's location.")
+/** Whether a shop sends its carts to a property: one at its own location, or inside it. */
+export function deliversTo(
+  { journal }: Pick<CampaignTable, 'journal'>,
+  shop: Pick<Shop, 'locationId'>,
+  { locationId }: Pick<Holding, 'locationId'>,
+): boolean {
+  return Boolean(
+    locationId && shop.locationId && isLocationWithin(readMarket(journal.market), locationId, shop.locationId),
+  )
 }
 
 /** What a delivery costs whoever pays for it, and what one piece of it does. */
