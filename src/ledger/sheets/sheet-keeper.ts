@@ -5,7 +5,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
 import { type LastRests, restSince } from '#model/rules/characters/rest.ts'
-import { isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
+import { isChangedElsewhere, isClash } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
@@ -312,7 +312,11 @@ export function keepSheet(source: SheetSource) {
     giveUp: () => drafts?.giveUp(),
     /** Lets what is written wait until the same person is back. */
     wait: () => drafts?.wait?.() === true,
-    change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
+    change: (changes: Partial<CharacterSheet>): void => {
+      // What was refused may be right by now; which of two changes counts is still to be decided.
+      if (isRefused && !isClash(kept.error)) show({ error: '' })
+      change((draft, sheet) => edited(draft, sheet, changes))
+    },
     /** Takes up what was used up in play, and saves it unless something else waits: the next roll comes at once. */
     spend: (changes: Partial<CharacterSheet>): void => {
       const isAlone = !hasOpenEdits()

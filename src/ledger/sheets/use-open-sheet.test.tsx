@@ -109,13 +109,14 @@ test.each(['open', 'closed'])(
   },
 )
 
-test('what can’t be saved stays, with the reason', async () => {
+test('what can’t be saved stays, with the reason until something is mended', async () => {
   act(() => shown.current?.change({ hp: 99 }))
   act(() => shown.current?.changeHitPoints(-1))
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(shown.current).toMatchObject({ isDirty: true, sheet: { hp: 99, tempHp: 1 } })
   expect(shown.current?.error).toContain('must fit their maximums')
   act(() => shown.current?.change({ maxHp: -5 }))
+  expect(shown.current?.error).toBe('')
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(shown.current?.error).toBe('Maximum HP must be at least 0.')
   act(() => shown.current?.discard())
