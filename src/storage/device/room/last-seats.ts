@@ -105,7 +105,9 @@ export function updateLastSeat(seat: RoomSeat, { character = '', campaignName = 
   // A character that is gone leaves its name.
   const names = { ...others, character: character || (kept.character ?? ''), campaignName }
   const isSame = (Object.keys(names) as (keyof Names)[]).every((name) => kept[name] === names[name])
-  if (!isSame || kept.userId !== seat.userId) remember(seat, names)
+  // A phone may keep the tab for months, while its player comes and goes at another table.
+  const isOfToday = new Date(kept.at ?? 0).toDateString() === new Date().toDateString()
+  if (!isSame || !isOfToday || kept.userId !== seat.userId) remember(seat, names)
 }
 
 function remember(seat: RoomSeat, names: Names): void {

@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { setActiveCampaignId } from '../../state/active-campaign.ts'
 import { setGuestSession } from '../../state/guest-session.ts'
+import { holdSeat, listLastSeats, updateLastSeat } from './last-seats.ts'
 import { expectRoomSeat, forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from './room-seat.ts'
 import { assertSeatContext, captureSeatContext } from './seat-context.ts'
 
@@ -75,4 +76,15 @@ test('an action ends only where it began', () => {
   expect(() => assertSeatContext(first)).toThrow('The campaign or seat changed')
   saveRoomSeat({ ...seat, token: 'other' })
   expect(() => assertSeatContext(between)).toThrow('The campaign session changed')
+})
+
+test('a player who keeps the tab for weeks has played there last', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const names = { character: 'Ana', campaignName: '' }
+  const [weekly] = ['WEEK', 'ONCE'].map((code) => holdSeat({ ...seat, code, role: 'player' }, names))
+  vi.setSystemTime(Date.now() + 7 * 24 * 3_600_000)
+  if (weekly) updateLastSeat(weekly, names)
+  expect(listLastSeats().map(({ code }) => code)).toEqual(['WEEK', 'ONCE'])
+  expect(listLastSeats()[0]?.at).toBe(Date.now())
 })
