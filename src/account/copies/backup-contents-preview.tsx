@@ -1,7 +1,7 @@
-import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { formatMoment } from '#platform/format-moment.ts'
 import type { BackupSummary } from '#storage/backup/backup-summary.ts'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FactRow } from '#ui/lists/fact-row.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -34,23 +34,16 @@ export function BackupContentsPreview({ id, shared }: BackupContentsPreviewProps
     setReading(false)
   }
 
-  function toggle() {
-    setOpen(!isOpen)
-    if (!isOpen && !summary) void read()
+  function fold(opens: boolean) {
+    setOpen(opens)
+    if (opens && !summary) void read()
   }
 
   return (
     <>
-      <button
-        type="button"
-        className="text-button copies-look"
-        aria-expanded={isOpen}
-        disabled={isReading}
-        onClick={toggle}
-      >
+      <FoldButton className="text-button copies-look" isOpen={isOpen} disabled={isReading} onFold={fold}>
         {isReading ? 'Reading contents…' : isOpen ? 'Close contents preview' : 'Preview contents & destination'}
-        <ChevronDown className="ico disclosure-chevron" aria-hidden />
-      </button>
+      </FoldButton>
       {isOpen && (
         <div
           role={hasFailed ? 'alert' : undefined}

@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
 import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -6,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { PropertyEmblem } from '#ui/icons/property-emblem.tsx'
 import { PropertyPicture } from '../register/property-image.tsx'
 import { propertyNews } from './property-news.ts'
@@ -39,16 +39,9 @@ export function OwnedRegister({ properties, chosenId, onChoose }: OwnedRegisterP
   })
   return (
     <div className={clsx('owned-register', isLong && 'is-long', isOpen && 'is-open')}>
-      <button
-        type="button"
-        className="link owned-all"
-        aria-expanded={isOpen}
-        aria-controls={listId}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <FoldButton className="link owned-all" isOpen={isOpen} aria-controls={listId} onFold={setOpen}>
         All {countOf(properties.length, 'owned property', 'owned properties')}{' '}
-        <ChevronDown className="ico disclosure-chevron" aria-hidden />
-      </button>
+      </FoldButton>
       <ul id={listId}>
         {shown.map(({ id, name, property, image }, index) => {
           const { owner, place, text, tone, isShip } = rows?.[index] ?? { place: '', text: '' }

@@ -1,5 +1,5 @@
-import { ChevronDown } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -82,16 +82,9 @@ export function PropertyFilters(props: PropertyFiltersProps) {
           <MoneyInput placeholder="1000 gp" {...field('upTo')} />
         </label>
         <div className="property-sort">{choice('Sort properties', 'sort', sorts)}</div>
-        <button
-          type="button"
-          className="chip"
-          aria-expanded={isOpen}
-          aria-controls={isOpen ? moreId : undefined}
-          onClick={() => setOpen(!isOpen)}
-        >
+        <FoldButton className="chip" isOpen={isOpen} aria-controls={isOpen ? moreId : undefined} onFold={setOpen}>
           More filters
-          <ChevronDown className="ico disclosure-chevron" aria-hidden />
-        </button>
+        </FoldButton>
       </FilterLine>
       {isOpen && (
         <div id={moreId} className="property-more">

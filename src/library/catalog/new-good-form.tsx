@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { randomId } from '#contract/cryptography.ts'
@@ -13,6 +12,7 @@ import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -66,10 +66,9 @@ export function NewGoodForm() {
 
   return (
     <section className="disclosure disclosure-section new-good-fold">
-      <button type="button" className="disclosure-summary" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+      <FoldButton className="disclosure-summary" isOpen={isOpen} onFold={setOpen}>
         <span className="disclosure-title">New item</span>
-        <ChevronDown className="ico disclosure-chevron" aria-hidden />
-      </button>
+      </FoldButton>
       <Form
         className={clsx('sheet new-good', isOpen && 'is-open')}
         data-tone="paper"

@@ -1,6 +1,6 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLocation } from '@tanstack/react-router'
-import { ChevronDown, Plus } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -18,6 +18,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { loanAnchorId } from '#shell/links/anchors.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { RowsWithSheet, SheetRow } from '#ui/lists/rows-with-sheet.tsx'
@@ -183,15 +184,9 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
         )}
         {owed.map(row)}
         {paid.length > 0 && (
-          <button
-            type="button"
-            className="desk-paid"
-            aria-expanded={showsPaid}
-            onClick={() => setShowsPaid(!showsPaid)}
-          >
+          <FoldButton className="desk-paid" isOpen={showsPaid} onFold={setShowsPaid}>
             {paid.some(({ writtenOff }) => writtenOff) ? 'No longer owed' : 'Paid in full'} · {paid.length}
-            <ChevronDown className="ico disclosure-chevron" aria-hidden />
-          </button>
+          </FoldButton>
         )}
         {/* One that has just been paid back stays in sight. */}
         {paid.filter(({ id }) => showsPaid || id === openId).map(row)}

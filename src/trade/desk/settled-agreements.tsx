@@ -1,6 +1,5 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { clsx } from 'clsx'
-import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -9,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
 import { estateMovements, isSettled, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 
 interface Settled {
@@ -123,15 +123,12 @@ function SettledRow({ row, account, isNextKind }: SettledRowProps) {
       <Figure label="Payment" copper={isIncome || paid === 0 ? undefined : paid} />
       <Figure label="Unpaid" copper={unpaid > 0 ? unpaid : undefined} className="loss" />
       <td className="days-unfold">
-        <button
-          type="button"
+        <FoldButton
           className="btn btn--bare btn--square"
-          aria-expanded={isOpen}
+          isOpen={isOpen}
           aria-label={`Terms of ${name}`}
-          onClick={() => setOpen(!isOpen)}
-        >
-          <ChevronDown className="ico disclosure-chevron" aria-hidden />
-        </button>
+          onFold={setOpen}
+        />
       </td>
     </tr>
   )

@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
@@ -7,6 +6,7 @@ import type { TradeEconomySettings } from '#model/records/trade/trade-economy-se
 import type { ExchangeOffer } from '#model/records/trade/trade-exchange.ts'
 import { bidFor } from '#model/rules/trade/exchange-offer.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -124,15 +124,12 @@ function OfferRow({ commodity: { name, unit }, offer, onTrade, onChange, isOpen,
               <span className="hint"> / {formatCount(offer.capacity)}</span>
             </span>
           </p>
-          <button
-            type="button"
+          <FoldButton
             className="btn btn--bare btn--square"
-            aria-expanded={isOpen}
+            isOpen={isOpen}
             aria-label={`Terms of ${name}`}
-            onClick={() => onFold(!isOpen)}
-          >
-            <ChevronDown className="ico disclosure-chevron" aria-hidden />
-          </button>
+            onFold={onFold}
+          />
           {isOpen && <OfferFields name={name} offer={offer} onChange={onChange} />}
         </>
       )}

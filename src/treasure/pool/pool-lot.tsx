@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { clsx } from 'clsx'
@@ -13,6 +12,7 @@ import { LedgerArt } from '#party/ledger-art.tsx'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useAction } from '#shell/use-action.ts'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -46,9 +46,9 @@ export function PoolLot(props: PoolLotProps) {
   const [fault, setFault] = useFault()
   const [isUnfolded, setUnfolded] = useState(false)
   const place = useRef<HTMLElement>(null)
-  const unfold = () => {
-    flushSync(() => setUnfolded(!isUnfolded))
-    if (!isUnfolded) place.current?.scrollIntoView({ block: 'nearest' })
+  const unfold = (opens: boolean) => {
+    flushSync(() => setUnfolded(opens))
+    if (opens) place.current?.scrollIntoView({ block: 'nearest' })
   }
   const names = claimants.map((purse) => {
     const claim = claims.find(({ purseId }) => purseId === purse.id)
@@ -86,15 +86,7 @@ export function PoolLot(props: PoolLotProps) {
       </div>
       <LotWorth lot={lot} isDm={isDm} />
       {isDm && (
-        <button
-          type="button"
-          className="pool-lot-fold"
-          aria-label={`Claims on ${name}`}
-          aria-expanded={isUnfolded}
-          onClick={unfold}
-        >
-          <ChevronDown className="ico disclosure-chevron" aria-hidden />
-        </button>
+        <FoldButton className="pool-lot-fold" aria-label={`Claims on ${name}`} isOpen={isUnfolded} onFold={unfold} />
       )}
       <div className={clsx('pool-lot-body', isReadOnly && 'is-read-only')}>
         {chosen && !isReadOnly && (

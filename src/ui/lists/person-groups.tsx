@@ -1,6 +1,6 @@
-import { ChevronDown } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { clsx } from 'clsx'
+import { FoldButton } from '../controls/fold-button.tsx'
 import { Person } from '../icons/person.tsx'
 import './person-groups.css'
 
@@ -21,10 +21,9 @@ export function PersonGroup({ title, count, isOpen, className, children }: Perso
   return (
     <section className={clsx('person-group', className)}>
       <h2>
-        <button type="button" className="person-group-head" aria-expanded={isShown} onClick={() => choose(!isShown)}>
+        <FoldButton className="person-group-head" isOpen={isShown} onFold={choose}>
           <span className="caps">{title}</span> <span className="small hint">{count}</span>
-          <ChevronDown className="ico disclosure-chevron" aria-hidden />
-        </button>
+        </FoldButton>
       </h2>
       {isShown && <ul>{children}</ul>}
     </section>

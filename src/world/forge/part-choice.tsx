@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -8,6 +7,7 @@ import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import type { ChosenPart } from '#model/records/smithing/smith-order.ts'
 import type { SmithMaterial, SmithPart } from '#model/records/smithing/smith-profile.ts'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { OfferedSelect } from './offered-select.tsx'
 
 interface PartChoiceProps {
@@ -40,19 +40,12 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
       <p className="forge-part-name">
         <strong>{name}</strong> <span className="small hint">{countOf(quantity, 'material unit')}</span>
       </p>
-      <button
-        type="button"
-        className="forge-part-head"
-        aria-expanded={isOpen}
-        aria-controls={fields}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <FoldButton className="forge-part-head" isOpen={isOpen} aria-controls={fields} onFold={setOpen}>
         <span>
           <strong>{name}</strong> <span className="small hint">· {countOf(quantity, 'material unit')}</span>
           <span className="forge-part-chosen small hint">{summary || 'Choose again'}</span>
         </span>
-        <ChevronDown className="ico disclosure-chevron" aria-hidden />
-      </button>
+      </FoldButton>
       <div id={fields} className="forge-part-fields" data-open={isOpen || !style || !material}>
         <OfferedSelect
           label="Style"

@@ -1,7 +1,8 @@
-import { ChevronDown, ChevronRight } from 'lucide-react'
+import { ChevronRight } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import type { ManagementGroup, Way } from './management-groups.tsx'
@@ -35,14 +36,13 @@ export function Group({ group, hint, isOpen, onFold, anchorId, heading: Heading,
   return (
     <section ref={section} className={clsx('management-group', isOpen && 'is-open')}>
       <Heading>
-        <button type="button" className="management-name" aria-expanded={isOpen} onClick={onFold}>
+        <FoldButton className="management-name" isOpen={isOpen} onFold={onFold}>
           <NavigationEmblem icon={group.icon} size={28} />
           <span>
             {group.name}
             {hint && <span className="block text-hint text-sm font-normal">{hint}</span>}
           </span>
-          <ChevronDown className="ico disclosure-chevron" aria-hidden />
-        </button>
+        </FoldButton>
       </Heading>
       {/* Once shown it stays on the page, and with it what was typed there. */}
       {wasOpen && (

@@ -1,9 +1,9 @@
-import { ChevronDown } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatDay } from '#platform/format-moment.ts'
+import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
@@ -33,11 +33,10 @@ export function BookContents(props: BookContentsProps) {
   const count = `${found.length} of ${countOf(entries.length, 'entry', 'entries')}`
   return (
     <section className="book-contents" aria-label="Contents">
-      <button type="button" className="book-unfold" aria-expanded={isUnfolded} onClick={() => onUnfold(!isUnfolded)}>
+      <FoldButton className="book-unfold" isOpen={isUnfolded} onFold={onUnfold}>
         <span className="caps">Contents</span>
         <span className="small hint">{count}</span>
-        <ChevronDown className="ico disclosure-chevron" aria-hidden />
-      </button>
+      </FoldButton>
       <div className="book-chapters">
         <SearchField
           label="Search journal entries"
