@@ -7,7 +7,7 @@ import { formatDay } from '#platform/format-moment.ts'
 import { useStored } from '#platform/store.ts'
 import library from '#shell/scenery/drawings/ancient-library.svg?no-inline'
 import town from '#shell/scenery/drawings/village-square.svg?no-inline'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Tabs } from '#ui/menus/tabs.tsx'
@@ -86,10 +86,7 @@ export function AccountPage() {
               <ErrorLine>{error}</ErrorLine>
               {joined && role === 'dm' && error.startsWith('Open a local DM campaign') && (
                 <p>
-                  {wayOutOfRoom()}{' '}
-                  <AppLink href="/share?tab=room" className="link">
-                    Open Multiplayer
-                  </AppLink>
+                  {wayOutOfRoom()} <TextLink href="/share?tab=room">Open Multiplayer</TextLink>
                 </p>
               )}
               <Button variant="secondary" disabled={busy} onClick={() => void run(account.reload)}>
@@ -130,10 +127,7 @@ export function AccountPage() {
           <div role="status" className="account-notice banner">
             <p>
               This page was closed before your recovery key was saved. Without the key, nobody can let you in again once
-              you forget your password.{' '}
-              <AppLink href="/account#account-recovery" className="link">
-                Make a new one
-              </AppLink>
+              you forget your password. <TextLink href="/account#account-recovery">Make a new one</TextLink>
             </p>
             <Button variant="secondary" onClick={() => shownKey.write(undefined)}>
               I have saved it
@@ -160,10 +154,7 @@ export function AccountPage() {
             <ErrorLine>{error}</ErrorLine>
             <p>
               You’re still signed in. The campaigns on this device go on without a connection; you find them in{' '}
-              <AppLink href="/settings#campaign" className="link">
-                Settings
-              </AppLink>
-              .
+              <TextLink href="/settings#campaign">Settings</TextLink>.
             </p>
             <Button variant="secondary" disabled={busy} onClick={() => void run(account.reload)}>
               Try again

@@ -6,6 +6,7 @@ import { failureText } from '#platform/failure-text.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
@@ -100,11 +101,7 @@ function ReadyProfile({ profile, self, signedIn }: CommunityProfileAnswer) {
         <div className="community-words">
           {self && (
             <p>
-              This is your profile.{' '}
-              <AppLink href={ownProfileHref} className="link">
-                Edit it in My account
-              </AppLink>
-              .
+              This is your profile. <TextLink href={ownProfileHref}>Edit it in My account</TextLink>.
             </p>
           )}
           {note && (

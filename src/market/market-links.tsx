@@ -1,6 +1,7 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { isOpenTo } from '#shell/links/is-open-to.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { activeEventsId, useActiveEvents } from './events/active-market-events.tsx'
@@ -14,13 +15,13 @@ export function MarketJumps() {
   if (!isDm && length === 0) return null
   return (
     <nav aria-label="Below the shops" className="market-jumps">
-      <AppLink href={`#${activeEventsId}`} className="link">
+      <TextLink href={`#${activeEventsId}`}>
         Market events{length > 0 && ` · ${length}`} <span className="arrow arrow--down">↓</span>
-      </AppLink>
+      </TextLink>
       {isDm && (
-        <AppLink href={`#${preparationsId}`} className="link">
+        <TextLink href={`#${preparationsId}`}>
           Prepare the market <span className="arrow arrow--down">↓</span>
-        </AppLink>
+        </TextLink>
       )}
     </nav>
   )

@@ -12,7 +12,7 @@ import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -92,9 +92,9 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
             {shop && <PurseLine shop={shop} />}
             <FormMessages error={error} notice="" />
           </div>
-          <AppLink href="/features/shops" className="link mr-auto">
+          <TextLink href="/features/shops" className="mr-auto">
             Review scheduled top-up settings
-          </AppLink>
+          </TextLink>
           <Button type="submit" disabled={isBusy || !shop || added === 0}>
             Add units & restock
           </Button>

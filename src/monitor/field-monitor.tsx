@@ -7,7 +7,7 @@ import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { ownerWidget } from '#platform/phone-bridge.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { AccountError, accountChangedEvent, accountRequest } from '#rooms/account-service/account-request.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Initial } from '#ui/icons/person.tsx'
@@ -92,13 +92,12 @@ export function FieldMonitor() {
           <Button disabled={isBusy} onClick={ask}>
             {isBusy ? 'Retrying…' : 'Retry'}
           </Button>
-          <AppLink
-            className="link"
+          <TextLink
             href="/account#account-sign-in"
             onClick={() => window.dispatchEvent(new Event('coinreckon-monitor-sign-in'))}
           >
             Open account / sign in
-          </AppLink>
+          </TextLink>
         </div>
       )}
       {snapshot && (

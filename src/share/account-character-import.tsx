@@ -12,7 +12,7 @@ import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
 import { ownsOpenCampaign, subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { sheetHref } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -37,11 +37,8 @@ export function AccountCharacterImport({ code }: { code: string }) {
 function GuestSeat() {
   return (
     <p className="mt-6">
-      You still play as a guest here.{' '}
-      <AppLink href="/account" className="link">
-        My account
-      </AppLink>{' '}
-      keeps this character for you on every device, with “Keep this campaign in my account”.
+      You still play as a guest here. <TextLink href="/account">My account</TextLink> keeps this character for you on
+      every device, with “Keep this campaign in my account”.
     </p>
   )
 }
@@ -141,19 +138,13 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
         <p key={id}>
           {body.name} belongs to{' '}
           {campaign_code === code ? 'a character that you no longer play here' : 'another campaign'}. To bring it here,
-          open{' '}
-          <AppLink href={sheetHref(id)} className="link">
-            its sheet
-          </AppLink>{' '}
-          and save “Standalone character” as its campaign first.
+          open <TextLink href={sheetHref(id)}>its sheet</TextLink> and save “Standalone character” as its campaign
+          first.
         </p>
       ))}
       {free.length === 0 && bound.length === 0 && !isLoading && !error && (
         <p>
-          <AppLink href="/characters" className="link">
-            Create or import a saved account character
-          </AppLink>{' '}
-          first.
+          <TextLink href="/characters">Create or import a saved account character</TextLink> first.
         </p>
       )}
       <div role="status">

@@ -6,7 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import type { FilledShare } from '#model/rules/journal/player-share.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -110,13 +110,7 @@ function SizeReport() {
         {areasOf(size).map(({ title, href, hint, bytes: part }) => (
           <li key={title}>
             <span>
-              {href ? (
-                <AppLink href={href} className="link">
-                  {title}
-                </AppLink>
-              ) : (
-                title
-              )}
+              {href ? <TextLink href={href}>{title}</TextLink> : title}
               {hint && <span className="small hint block">{hint}</span>}
             </span>
             <span className="figure whitespace-nowrap">{sizeText(part)}</span>

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { readJoinName } from '#rooms/join-memory.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PersonChoice } from '#ui/controls/person-choice.tsx'
@@ -110,12 +110,9 @@ export function AccountSeat() {
   return (
     <>
       Did you play here with an account?{' '}
-      <AppLink
-        href={`/account?${new URLSearchParams({ from: invitation }).toString()}#account-sign-in`}
-        className="link"
-      >
+      <TextLink href={`/account?${new URLSearchParams({ from: invitation }).toString()}#account-sign-in`}>
         Sign in
-      </AppLink>{' '}
+      </TextLink>{' '}
       to go on at your table.
     </>
   )
@@ -142,10 +139,7 @@ function SeatOwner({ played }: { played: string | undefined }) {
       {played
         ? ` and plays ${played} already. With another character you join as a guest: only this browser keeps your seat.`
         : ': your seat and your private notes will be in that account.'}{' '}
-      Not you?{' '}
-      <AppLink href="/account" className="link">
-        Sign out first
-      </AppLink>
+      Not you? <TextLink href="/account">Sign out first</TextLink>
     </p>
   )
 }

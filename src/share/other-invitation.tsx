@@ -4,7 +4,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import type { RoomTools } from '#rooms/resume-room.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { beginInside } from '#ui/dialogs/begin-inside.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -33,10 +33,7 @@ export function OtherInvitation({ link, onFollow }: OtherInvitationProps) {
           {room.role === 'dm' && (
             <span className="small block">
               To play a character here yourself, open the link on another device, or sign out in{' '}
-              <AppLink href="/account" className="link">
-                My account
-              </AppLink>{' '}
-              first.
+              <TextLink href="/account">My account</TextLink> first.
             </span>
           )}
         </p>

@@ -6,7 +6,7 @@ import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { isForThisMachineOnly } from '#platform/app-origins.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { isFromEarlier, sessionInfo } from '#shell/session/session-info.ts'
 import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -58,9 +58,7 @@ export function RoomCard() {
       {isHost && isWithoutParty && (
         <p>
           Nobody can join yet: each player chooses one of your characters.{' '}
-          <AppLink href={`/party#${purseAnchorId('new')}`} className="link">
-            Add characters
-          </AppLink>
+          <TextLink href={`/party#${purseAnchorId('new')}`}>Add characters</TextLink>
         </p>
       )}
       {isHost && room.live && !room.viewOnly && info && (!running || isFromEarlier(running)) && (

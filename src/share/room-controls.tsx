@@ -13,6 +13,7 @@ import { runMembershipSave } from '#rooms/membership-saves.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { renameCampaign } from '#storage/device/campaign-registry.ts'
 import { hasAwaitedSeat, type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
@@ -133,11 +134,8 @@ function Room() {
         )}
         {!joined && isSeatAwaited && (
           <p className="banner">
-            You played here with an account.{' '}
-            <AppLink href="/account#account-sign-in" className="link">
-              Sign in
-            </AppLink>{' '}
-            to go on at your table.
+            You played here with an account. <TextLink href="/account#account-sign-in">Sign in</TextLink> to go on at
+            your table.
           </p>
         )}
         {isHere && link.code && <OtherInvitation link={link} onFollow={goOver} />}

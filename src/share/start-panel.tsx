@@ -6,7 +6,7 @@ import { whileWanted } from '#platform/while-wanted.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -82,18 +82,13 @@ export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
       </div>
       <p>
         Create a new shared room from this device’s current campaign. To continue a campaign from another device, resume
-        it from My account.{' '}
-        <AppLink href="/account" className="link">
-          Resume a saved campaign
-        </AppLink>
+        it from My account. <TextLink href="/account">Resume a saved campaign</TextLink>
       </p>
       {isRunning && <p role="status">Checking your saved campaigns…</p>}
       {!isRunning && !library && (
         <p>
           Create an account or sign in to proceed as a Dungeon Master in your own campaign.{' '}
-          <AppLink href="/account" className="link">
-            Sign in
-          </AppLink>
+          <TextLink href="/account">Sign in</TextLink>
         </p>
       )}
       {library && <Hosting hosting={library.hosting} />}
@@ -118,10 +113,7 @@ export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
             <p>
               The new room begins with “{name}” as it is on this device, with all that was played there. To begin it
               anew with another group, first load an earlier copy from your{' '}
-              <AppLink href="/settings#backups" className="link">
-                device backups
-              </AppLink>
-              .
+              <TextLink href="/settings#backups">device backups</TextLink>.
             </p>
           </div>
         </div>
@@ -165,9 +157,7 @@ function Hosting({ hosting }: { hosting: AccountLibrary['hosting'] }) {
         {text}
         <p>
           You can host up to {countOf(hosting.limit, 'online campaign')}. {hostingLimitAdvice}{' '}
-          <AppLink href="/account" className="link">
-            Choose one in My account
-          </AppLink>
+          <TextLink href="/account">Choose one in My account</TextLink>
         </p>
       </div>
     </div>

@@ -2,7 +2,7 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { useSettledRoom } from './connection/use-settled-room.ts'
-import { AppLink } from './links/app-link.tsx'
+import { TextLink } from './links/text-link.tsx'
 
 interface FinanceReadinessNoticeProps {
   pendingDowntime?: boolean
@@ -24,21 +24,14 @@ export function FinanceReadinessNotice({ pendingDowntime = false, waits }: Finan
     <>
       {reason && !isTold && (
         <p className="banner">
-          {reason}{' '}
-          {pendingDowntime && isDm && (
-            <AppLink href="/features/downtime" className="link">
-              Review downtime
-            </AppLink>
-          )}
+          {reason} {pendingDowntime && isDm && <TextLink href="/features/downtime">Review downtime</TextLink>}
         </p>
       )}
       {joined && pending > 0 && (
         <p className="banner">
           {countOf(pending, 'pending action')}.{' '}
           {live || !mine ? 'Check sync before repeating an action.' : 'Submit your turn to commit changes.'}{' '}
-          <AppLink href="/share" className="link">
-            Open Multiplayer
-          </AppLink>
+          <TextLink href="/share">Open Multiplayer</TextLink>
         </p>
       )}
     </>

@@ -6,6 +6,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { sheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -48,9 +49,9 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
           <p className="small hint">
             Create a full character, assign a campaign, track HP and spells, and roll with your party.
           </p>
-          <AppLink href="#account-reusable-profiles" className="link" hashScrollIntoView={false}>
+          <TextLink href="#account-reusable-profiles" hashScrollIntoView={false}>
             Reusable names, portraits &amp; notes
-          </AppLink>
+          </TextLink>
         </div>
         <AppLink href={madeSheet ? sheetHref(madeSheet) : '/characters'} className={buttonClass()}>
           Open character sheets &amp; rolls

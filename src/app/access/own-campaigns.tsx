@@ -11,6 +11,7 @@ import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { opening, resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels, seatNames } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { OpeningStatus } from '#account/campaigns/opening-status.tsx'
@@ -287,9 +288,7 @@ function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
       {isLocked && (
         <p className="small hint">
           A player has had this campaign, so it asks for its password. Forgot it? Whoever runs this server can help:{' '}
-          <AppLink href="/help#recovery" className="link">
-            Locked out of your account
-          </AppLink>
+          <TextLink href="/help#recovery">Locked out of your account</TextLink>
         </p>
       )}
       <p className="small hint">

@@ -7,6 +7,7 @@ import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { painted } from '#platform/painted.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -81,9 +82,7 @@ export function DmDesk({ scope }: { scope: string }) {
           </>
         }
       >
-        <AppLink href="/share?tab=room" className="link">
-          Multiplayer settings
-        </AppLink>
+        <TextLink href="/share?tab=room">Multiplayer settings</TextLink>
         {!joined && (
           <span className="small hint desk-place">
             DM device campaign · {ready ? 'Saved on device' : 'Opening campaign…'}

@@ -5,7 +5,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { isStorageShortLived } from '#platform/kept-storage.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { lacksDownload, roomSeatId } from '#storage/device/backup-keys.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -34,10 +34,7 @@ function StorageWarning() {
         This campaign now keeps {megabytes(totalBytes)} MB online with its archived sessions (more than{' '}
         {megabytes(limit)} MB). Everything still works and sessions still end as usual, but very large campaigns can
         become too big to open in older versions of the Android app, or to delete and restore online. Download a copy to
-        keep the whole campaign safe.{' '}
-        <AppLink href="/account#account-campaigns" className="link">
-          Download a copy
-        </AppLink>
+        keep the whole campaign safe. <TextLink href="/account#account-campaigns">Download a copy</TextLink>
       </p>
     </div>
   )
@@ -54,9 +51,7 @@ function FullnessWarning() {
       <p>
         This campaign fills {megabytes(bytes)} of the {limit / 1_000_000} MB that a shared campaign has. Once it is
         full, nobody can buy or write anything; the session can always be ended.{' '}
-        <AppLink href="/share?tab=room#campaign-size" className="link">
-          Make room
-        </AppLink>
+        <TextLink href="/share?tab=room#campaign-size">Make room</TextLink>
       </p>
     </div>
   )
@@ -87,10 +82,7 @@ function DeletionWarning() {
       <Hourglass className="ico" aria-hidden />
       <p>
         Safari deletes this campaign after seven days without a visit. Download a copy after each evening, or play in a
-        room, which is kept online.{' '}
-        <AppLink href="/settings#backups" className="link">
-          Download a copy
-        </AppLink>
+        room, which is kept online. <TextLink href="/settings#backups">Download a copy</TextLink>
       </p>
       <IconButton label="Close this warning" onClick={close}>
         <X className="ico" aria-hidden />

@@ -23,7 +23,7 @@ import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { characterSheetHref, propertyAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
@@ -134,9 +134,7 @@ function AboardShip({ table, shipId, name }: { table: CampaignTable; shipId: str
     <p className="small">
       Aboard{' '}
       {findById(table.holdings, shipId) ? (
-        <AppLink href={`/features/properties#${propertyAnchorId(shipId)}`} className="link">
-          {name}
-        </AppLink>
+        <TextLink href={`/features/properties#${propertyAnchorId(shipId)}`}>{name}</TextLink>
       ) : (
         name
       )}

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { normalizeDeskPins } from './desk-pins.ts'
 import { keepAccountPins, keptAccountPins } from './device-pins.ts'
 import { PinLinks } from './pin-links.tsx'
@@ -22,9 +22,7 @@ export function DeskPinnedRow() {
       <h2 className="caps" id="pinned">
         Pinned
       </h2>
-      <AppLink href="/?view=home&customize=1#saved-shortcuts" className="link">
-        Edit
-      </AppLink>
+      <TextLink href="/?view=home&customize=1#saved-shortcuts">Edit</TextLink>
       <PinLinks pins={pins} size={22} />
     </section>
   )

@@ -18,7 +18,7 @@ import { type ReviewType, reviewTypeLabel, reviewTypes } from '#model/rules/revi
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { matcher } from '#model/base/search.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { focusReviewCard } from '#shell/review/review-focus.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
@@ -136,11 +136,7 @@ function Inbox({ table }: { table: CampaignTable }) {
           icon={<CheckCheck className="ico" />}
           title="All caught up"
           body="Nothing is waiting for your review. New requests from players appear here."
-          action={
-            <AppLink href="/?view=home" className="link">
-              Back to the Desk
-            </AppLink>
-          }
+          action={<TextLink href="/?view=home">Back to the Desk</TextLink>}
         />
       )}
       {(waiting.length > 1 || hasSearch) && (

@@ -21,7 +21,7 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { deviceBackupNameFromFile, copyTellsAll } from '#storage/backup/backup-names.ts'
 import { onlyForTheirDm } from '#storage/backup/device-backups.ts'
@@ -215,10 +215,8 @@ function BrowserPromise() {
         <>
           This browser may delete what is stored here when space runs short. Safari does so after seven days without a
           visit, and a private window when it closes. A downloaded file is safe from it, and so is a copy in your{' '}
-          <AppLink href="/account#account-backups" className="link">
-            Cloud backups
-          </AppLink>
-          . An icon on your home screen isn’t deleted either, but begins without your campaigns: import a copy there.
+          <TextLink href="/account#account-backups">Cloud backups</TextLink>. An icon on your home screen isn’t deleted
+          either, but begins without your campaigns: import a copy there.
         </>
       )}
     </p>

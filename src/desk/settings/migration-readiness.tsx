@@ -4,7 +4,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { appOrigins } from '#platform/app-origins.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { listBooks } from '#storage/db/library.ts'
 import {
   getCampaignRegistry,
@@ -39,9 +39,9 @@ export function MigrationReadiness() {
         <UnfinishedWork />
         <DeviceOnlyData />
         <Steps />
-        <AppLink href="/account" className="link justify-self-start">
+        <TextLink href="/account" className="justify-self-start">
           Account campaigns & cloud backups
-        </AppLink>
+        </TextLink>
       </div>
     </FoldSection>
   )

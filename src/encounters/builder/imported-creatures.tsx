@@ -15,6 +15,7 @@ import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resou
 import { random32 } from '#platform/random.ts'
 import { bestFirst, matcher } from '#model/base/search.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -60,9 +61,9 @@ export function ImportedCreatures(props: ImportedCreaturesProps) {
       ) : (
         <p className="small hint">
           Add a reviewed resource pack in{' '}
-          <AppLink href="/library#resource-packs" className="link">
+          <TextLink href="/library#resource-packs">
             Library <span className="arrow">→</span> Resource packs
-          </AppLink>{' '}
+          </TextLink>{' '}
           to reuse its creatures.
         </p>
       )}

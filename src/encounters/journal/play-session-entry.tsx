@@ -11,7 +11,7 @@ import { splitGroups, type SplitViewer } from '#model/view/recap/split-groups.ts
 import { treasurePoolRows } from '#model/view/recap/treasure-pool-rows.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ReadReport } from '#shell/history/read-report.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
 import { SessionMovement } from './session-movement.tsx'
@@ -59,18 +59,12 @@ function Linked({ session, table, isArchived }: EntryProps & { isArchived: boole
       {shared.map(({ anchor, title, text }) => (
         <li key={anchor}>
           <strong>{title}</strong> · {text}
-          {dm && (
-            <AppLink href={`/features/reports#${encodeURIComponent(anchor)}`} className="link">
-              Open in Activity
-            </AppLink>
-          )}
+          {dm && <TextLink href={`/features/reports#${encodeURIComponent(anchor)}`}>Open in Activity</TextLink>}
         </li>
       ))}
       {written.map(({ id, title }) => (
         <li key={id}>
-          <AppLink href={journalEntryHref(id)} className="link">
-            Read linked journal entry · {title}
-          </AppLink>
+          <TextLink href={journalEntryHref(id)}>Read linked journal entry · {title}</TextLink>
         </li>
       ))}
     </ul>

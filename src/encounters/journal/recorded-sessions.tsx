@@ -5,7 +5,7 @@ import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { unnamedEvenings } from '#model/rules/journal/unnamed-evenings.ts'
 import { formatMoment, momentWords } from '#platform/format-moment.ts'
 import { matcher } from '#model/base/search.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -90,9 +90,7 @@ function UnnamedEvenings({ reports }: { reports: readonly CampaignReport[] }) {
     <ul aria-label="Played without a session" className="py-2">
       {reports.toReversed().map(({ id, at }) => (
         <li key={id}>
-          <AppLink href={journalSessionHref(id)} className="link">
-            Played without a session · {formatMoment(at)}
-          </AppLink>
+          <TextLink href={journalSessionHref(id)}>Played without a session · {formatMoment(at)}</TextLink>
         </li>
       ))}
     </ul>

@@ -8,7 +8,7 @@ import { askerName } from '#model/rules/review/review-rule.ts'
 import { customerOf } from '#model/rules/party/hidden-shop-mark.ts'
 import { useChanged } from '#platform/use-changed.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -182,11 +182,7 @@ function resultingLoan({ id, purseId }: FinancialRequest, { journal }: CampaignT
 function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
   if (!loan)
     return <p className="small hint">The loan that came of it isn’t shown here. The Bank lists all of yours.</p>
-  return (
-    <AppLink href={`/features/bank#${loanAnchorId(loan.id)}`} className="link">
-      View resulting loan record
-    </AppLink>
-  )
+  return <TextLink href={`/features/bank#${loanAnchorId(loan.id)}`}>View resulting loan record</TextLink>
 }
 
 function HistoryNote({ dm }: { dm: boolean }) {
@@ -194,9 +190,7 @@ function HistoryNote({ dm }: { dm: boolean }) {
   return (
     <p className="small hint">
       No original transaction link was stored for this request.{' '}
-      <AppLink href={href} className="link">
-        {dm ? 'Open Review Reports' : 'Open My Finances'}
-      </AppLink>
+      <TextLink href={href}>{dm ? 'Open Review Reports' : 'Open My Finances'}</TextLink>
     </p>
   )
 }

@@ -11,7 +11,7 @@ import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
 import { ShutOutPlayers } from '#party/characters/shut-out-players.tsx'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -101,12 +101,8 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
         {xp && isCampaignOpen && <ShutOutPlayers />}
         {isCampaignOpen ? (
           <p className="flex flex-wrap gap-x-4">
-            <AppLink href="/party?section=funds" className="link">
-              Open campaign inventories &amp; ledger
-            </AppLink>
-            <AppLink href="/features/reports" className="link">
-              Open campaign reports
-            </AppLink>
+            <TextLink href="/party?section=funds">Open campaign inventories &amp; ledger</TextLink>
+            <TextLink href="/features/reports">Open campaign reports</TextLink>
           </p>
         ) : (
           <p className="small">

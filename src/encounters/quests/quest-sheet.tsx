@@ -5,7 +5,7 @@ import type { Quest, QuestObjective } from '#model/records/quests/quest.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { placeLabel } from '#model/rules/quests/quest-labels.ts'
 import { questProgress } from '#model/rules/quests/quest-lists.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { PartHead, QuestMark, settledLabel } from './quest-views.tsx'
@@ -85,9 +85,7 @@ function QuestGiver({ table, quest }: { table: CampaignTable; quest: Quest }) {
           <span>
             <strong>{giver.name}</strong> {place && <span className="hint inline-block">{place}</span>}
           </span>
-          <AppLink className="link" href={`/features/npcs?npc=${encodeURIComponent(giver.id)}`}>
-            Talk
-          </AppLink>
+          <TextLink href={`/features/npcs?npc=${encodeURIComponent(giver.id)}`}>Talk</TextLink>
         </p>
       )}
       {faction && <p className="small hint">For {faction.name}</p>}

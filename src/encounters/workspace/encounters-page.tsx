@@ -4,7 +4,7 @@ import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { LentScreen } from '#shell/role/lent-notice.tsx'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { EncounterWorkspace } from './encounter-workspace.tsx'
@@ -39,9 +39,7 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
           <FeatureHeader title="Encounters" />
           <div className="content grid justify-items-start gap-4">
             <p>Only the DM can manage this campaign’s encounters.</p>
-            <AppLink href="/" className="link">
-              Return to Home
-            </AppLink>
+            <TextLink href="/">Return to Home</TextLink>
           </div>
         </>
       )}

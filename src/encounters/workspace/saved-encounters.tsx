@@ -4,7 +4,7 @@ import type { EncounterSummary } from '#contract/encounters/encounter-requests.t
 import { matcher } from '#model/base/search.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -110,10 +110,7 @@ export function SavedEncounters({
         </section>
       )}
       <p className="small hint mt-3">
-        {hint}{' '}
-        <AppLink href="/account" className="link">
-          My account
-        </AppLink>
+        {hint} <TextLink href="/account">My account</TextLink>
       </p>
     </Disclosure>
   )

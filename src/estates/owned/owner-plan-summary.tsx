@@ -5,7 +5,7 @@ import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 
 interface OwnerPlanSummaryProps {
   holding: Holding
@@ -51,10 +51,7 @@ interface PlanLinesProps {
 export function PlanLines({ rules, day, addressOf }: PlanLinesProps) {
   return rules.map((rule) => (
     <p key={rule.id}>
-      <PlanLine rule={rule} day={day} />{' '}
-      <AppLink href={addressOf(rule.id)} className="link">
-        View original recurring rule
-      </AppLink>
+      <PlanLine rule={rule} day={day} /> <TextLink href={addressOf(rule.id)}>View original recurring rule</TextLink>
     </p>
   ))
 }

@@ -8,7 +8,7 @@ import { isRun, setupAwaitedBy } from '#model/rules/estates/properties-awaiting-
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { useSteadyOrder } from '../use-steady-order.ts'
 import { OwnedProperty } from './owned-property.tsx'
@@ -62,9 +62,9 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
       ) : (
         <p className="py-4">
           No owned properties yet.{' '}
-          <AppLink href={isDm ? '/party?section=funds' : '/market'} className="link">
+          <TextLink href={isDm ? '/party?section=funds' : '/market'}>
             {isDm ? 'Add a property in Funds & inventory' : 'View available Market property listings'}
-          </AppLink>
+          </TextLink>
         </p>
       )}
       {awaited !== undefined && awaited.length > 0 && (
@@ -76,15 +76,9 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
       <p className="owned-links">
         {isDm && (
           <>
-            <AppLink href="/features/downtime" className="link">
-              Review and advance campaign downtime
-            </AppLink>
-            <AppLink href="/features/review" className="link">
-              Review Inbox
-            </AppLink>
-            <AppLink href="/features/financial" className="link">
-              Open the complete recurring rule editor
-            </AppLink>
+            <TextLink href="/features/downtime">Review and advance campaign downtime</TextLink>
+            <TextLink href="/features/review">Review Inbox</TextLink>
+            <TextLink href="/features/financial">Open the complete recurring rule editor</TextLink>
           </>
         )}
         <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>

@@ -5,7 +5,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -93,9 +93,7 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
         <Button variant="ghost" disabled={form.isBusy} onClick={() => void loadAgain()}>
           Reload {name} plan
         </Button>
-        <AppLink href={`/features/financial#${propertyAnchorId(id)}`} className="link">
-          Review all linked recurring rules
-        </AppLink>
+        <TextLink href={`/features/financial#${propertyAnchorId(id)}`}>Review all linked recurring rules</TextLink>
       </div>
     </Form>
   )

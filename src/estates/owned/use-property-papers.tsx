@@ -12,7 +12,7 @@ import { isOver, schedulePauseNow } from '#model/rules/estates/operating-readine
 import { DeedThumbnail } from '#party/deed-thumbnail.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { scheduleAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
 import { PropertyArrears } from '../operations/property-arrears.tsx'
@@ -99,9 +99,7 @@ function DmPlan({ holding, ownerName, finance, agreed }: PlanProps) {
         <p>
           Reviewed tenancy and staff schedules are managed in this property's operating sections. Whatever else it earns
           or costs is a schedule of its own: press “Add a schedule” in Financial Settings.{' '}
-          <AppLink href="/features/financial" className="link">
-            View all financial schedules
-          </AppLink>
+          <TextLink href="/features/financial">View all financial schedules</TextLink>
         </p>
       </div>
     )
@@ -171,12 +169,8 @@ function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
               Deed held by {deed.ownerName}.
               {(isDm || isOwn) && (
                 <>
-                  <AppLink href="/party?section=funds&action=give" className="link">
-                    Transfer to another character
-                  </AppLink>
-                  <AppLink href="/market" className="link">
-                    Sell through an eligible shop
-                  </AppLink>
+                  <TextLink href="/party?section=funds&action=give">Transfer to another character</TextLink>
+                  <TextLink href="/market">Sell through an eligible shop</TextLink>
                 </>
               )}
             </p>

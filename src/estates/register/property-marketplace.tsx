@@ -10,7 +10,7 @@ import { countOf } from '#model/base/text.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -184,9 +184,9 @@ function RegisterHead({ place, isDm, onNew }: { place: string; isDm: boolean; on
         </p>
         <p className="property-register-links">
           {isDm && <ArrowLink href="/market#market-locations">Manage shared locations</ArrowLink>}
-          <AppLink href="#owned-properties" returnLink className="link">
+          <TextLink href="#owned-properties" returnLink>
             Owned properties <span className="arrow arrow--down">↓</span>
-          </AppLink>
+          </TextLink>
         </p>
       </div>
       {isDm && (

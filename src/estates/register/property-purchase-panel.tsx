@@ -14,7 +14,7 @@ import { listingPriceBreakdown } from '#model/rules/prices/listing-price.ts'
 import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
 import { usePriceWhy } from '#market/price-why.tsx'
 import { onePress } from '#platform/one-press.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -187,17 +187,14 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               <div role="status">
                 <p className="name">{notice}</p>
                 <p className="flex flex-wrap gap-x-5">
-                  <AppLink
+                  <TextLink
                     href={onLeave ? '#owned-properties' : '/features/properties#owned-properties'}
                     returnLink={onLeave !== undefined}
-                    className="link"
                     onClick={onLeave}
                   >
                     View owned properties
-                  </AppLink>
-                  <AppLink href="/party?section=funds" className="link">
-                    Open inventory &amp; ledger
-                  </AppLink>
+                  </TextLink>
+                  <TextLink href="/party?section=funds">Open inventory &amp; ledger</TextLink>
                 </p>
               </div>
             )}

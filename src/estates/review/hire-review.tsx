@@ -5,7 +5,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { managerTerms } from '../staff/manager-terms.ts'
@@ -34,9 +34,7 @@ export function HireReview({ table, row: { copper: _, ...row }, ...props }: Revi
     >
       {authority && <p>{authority}</p>}
       {notes && <p className="say">{notes}</p>}
-      <AppLink href={link} className="link">
-        Review this property's staff and manager permissions
-      </AppLink>
+      <TextLink href={link}>Review this property's staff and manager permissions</TextLink>
     </ReviewDecisionCard>
   )
 }

@@ -11,7 +11,7 @@ import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -51,10 +51,7 @@ export function ShopSchedulesScreen() {
       </div>
       {table.shops.length === 0 && (
         <p>
-          <AppLink href="/market" className="link">
-            Create a shop in Market &amp; stock
-          </AppLink>{' '}
-          first.
+          <TextLink href="/market">Create a shop in Market &amp; stock</TextLink> first.
         </p>
       )}
       <p className="small hint">

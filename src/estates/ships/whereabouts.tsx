@@ -10,7 +10,7 @@ import { landingGroup } from '#model/rules/fleet/board-ship.ts'
 import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
 import { isInParty, isPlayerCharacter, storedPlacement } from '#model/rules/party/character-placement.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 
 interface WhereaboutsProps {
   holding: Holding
@@ -50,32 +50,20 @@ export function Whereabouts({ holding, name, purseId }: WhereaboutsProps) {
     return (
       <p className="small">
         {name} isn’t at {port}.{' '}
-        {isDm ? (
-          <AppLink href={placesHref} className="link">
-            Say where the party is
-          </AppLink>
-        ) : (
-          'The DM says where the party is.'
-        )}
+        {isDm ? <TextLink href={placesHref}>Say where the party is</TextLink> : 'The DM says where the party is.'}
       </p>
     )
   if (isShutOut)
     return (
       <p className="small">
         {name} isn’t in the party, and neither sees nor sails its ship. Ashore, let them{' '}
-        <AppLink href="/party" className="link">
-          join a group of it
-        </AppLink>{' '}
-        before they board.
+        <TextLink href="/party">join a group of it</TextLink> before they board.
       </p>
     )
   if (!staysApart) return null
   return (
     <p className="small">
-      The others are elsewhere: whoever lands here leaves the party.{' '}
-      <AppLink href="/party" className="link">
-        Split the party
-      </AppLink>{' '}
+      The others are elsewhere: whoever lands here leaves the party. <TextLink href="/party">Split the party</TextLink>{' '}
       afterwards, and they are a group of it here.
     </p>
   )

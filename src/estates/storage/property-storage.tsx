@@ -10,7 +10,7 @@ import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
 import { isSeatAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import type { PropertyPart } from '../operations/property-part.ts'
 import { LotArt } from './lot-art.tsx'
@@ -138,11 +138,8 @@ export function PropertyStorage({ holding, site, state }: PropertyPart) {
         {!isHere && !isNowhere && !isDm && <p className="small hint">Travel here to move goods.</p>}
         {!isHere && !isNowhere && isDm && (
           <p className="small hint">
-            Set the party location through{' '}
-            <AppLink href="/market#market-locations" className="link">
-              market locations
-            </AppLink>{' '}
-            before moving goods.
+            Set the party location through <TextLink href="/market#market-locations">market locations</TextLink> before
+            moving goods.
           </p>
         )}
       </div>

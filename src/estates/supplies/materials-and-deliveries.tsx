@@ -6,7 +6,7 @@ import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts
 import type { Holding } from '#model/records/items/holding.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { byArrival } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -48,11 +48,8 @@ export function MaterialsAndDeliveries({ holding, state }: Omit<PropertyPart, 's
         <p className="work-meta">
           {suppliers.length > 0 &&
             'Reviewed suppliers are available to delegated managers in Letters & manager orders. '}
-          Players can also buy supplies through{' '}
-          <AppLink href="/market" className="link">
-            Market stock
-          </AppLink>
-          , bring them here and deposit them. The DM reviews their material definition and weight.
+          Players can also buy supplies through <TextLink href="/market">Market stock</TextLink>, bring them here and
+          deposit them. The DM reviews their material definition and weight.
         </p>
       </div>
     </>

@@ -12,6 +12,7 @@ import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { useAnswer } from '#shell/use-answer.ts'
@@ -67,11 +68,7 @@ function MissingBook() {
 }
 
 export function BackToLibrary() {
-  return (
-    <AppLink href="/books" className="link">
-      Back to the library
-    </AppLink>
-  )
+  return <TextLink href="/books">Back to the library</TextLink>
 }
 
 function OpenBook({ book, articles }: { book: Book; articles: readonly Article[] }) {

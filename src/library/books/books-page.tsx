@@ -12,6 +12,7 @@ import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { typedQuery } from '#shell/library/typed-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { type Book, findArticles, leastQuery } from '#storage/rules/book.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -77,9 +78,7 @@ function Shelf({ books }: { books: readonly Book[] }) {
         entry as a handout if they should. The item catalog is the list shops stock from.
       </p>
       <p>
-        <AppLink href="/catalog" className="link">
-          Open the item catalog
-        </AppLink>
+        <TextLink href="/catalog">Open the item catalog</TextLink>
       </p>
       <FoldSection title="Favorites" hint="Entries you saved while reading." defaultOpen>
         <FavoritesList />

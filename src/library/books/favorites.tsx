@@ -8,6 +8,7 @@ import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import type { Article, Book } from '#storage/rules/book.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -22,9 +23,9 @@ export function FavoritesPage() {
   return (
     <AppShell>
       <FeatureHeader title="Favorites">
-        <AppLink className="link" href="/books">
+        <TextLink href="/books">
           <span className="arrow arrow--back">←</span> Books
-        </AppLink>
+        </TextLink>
       </FeatureHeader>
       <div className="content">
         <div className="shelf">

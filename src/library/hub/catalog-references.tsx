@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -37,9 +38,7 @@ export function CatalogReferences({ catalog, search }: { catalog: readonly Catal
       {shown.length === 0 && (
         <p className="hint">{catalog.length > 0 ? 'No items match your search.' : 'The catalog is empty.'}</p>
       )}
-      <AppLink href="/books" className="link">
-        Open books & import PDF
-      </AppLink>
+      <TextLink href="/books">Open books & import PDF</TextLink>
       <p className="small hint">Private PDFs stay on this device.</p>
     </section>
   )

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { MapPicture } from '#maps/map-picture.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { hrefOfRecordKey } from '#shell/links/library-record-href.ts'
 import { LookUpLink } from '#shell/open-rules/look-up-link.tsx'
@@ -128,9 +129,9 @@ function RecordCard({ record }: { record: LibraryRecord }) {
     <section ref={card} tabIndex={-1} className="sheet library-card" data-tone="paper" aria-label="Library entry">
       <header>
         <h3 className="heading">{name}</h3>
-        <AppLink href="/library#records" className="link" ignoreBlocker>
+        <TextLink href="/library#records" ignoreBlocker>
           Close entry
-        </AppLink>
+        </TextLink>
       </header>
       <p className="small hint">{kind}</p>
       {image && <MapPicture src={image} alt={name} />}

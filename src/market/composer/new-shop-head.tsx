@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import './composer.css'
 
 /** Stands there before the catalog is read; the button for another shop comes with it. */
@@ -12,9 +12,9 @@ export function NewShopHead({ children }: { children?: ReactNode }) {
       title="Create a shop"
       subtitle="Type, wealth, and stock."
     >
-      <AppLink href="/market" returnLink className="link">
+      <TextLink href="/market" returnLink>
         <span className="arrow arrow--back">←</span> Market
-      </AppLink>
+      </TextLink>
       <p className="small hint">Built from the catalog. Shuffle picks a new name, owner, location, and stock.</p>
       {children}
     </FeatureHeader>

@@ -14,7 +14,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
 import { useChanged } from '#platform/use-changed.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
@@ -156,10 +156,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
                 )}
               </p>
               <p className="small">
-                {doneText}{' '}
-                <AppLink href="/party?section=funds" className="link">
-                  Open inventory & ledger
-                </AppLink>
+                {doneText} <TextLink href="/party?section=funds">Open inventory & ledger</TextLink>
               </p>
             </>
           )}

@@ -5,7 +5,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
@@ -59,11 +59,7 @@ export function CounterPurse(props: CounterPurseProps) {
       {payer && coinsToCopper(payer.coins) === 0 && (
         <p className="say">
           {payer.name} has no coins yet.{' '}
-          {isDm && (
-            <AppLink href={`/party?section=funds#${purseAnchorId(payer.id)}`} className="link">
-              Add coins
-            </AppLink>
-          )}
+          {isDm && <TextLink href={`/party?section=funds#${purseAnchorId(payer.id)}`}>Add coins</TextLink>}
         </p>
       )}
     </div>

@@ -17,7 +17,7 @@ import { findJoinedLot, isLike, joinLikeLots } from '#model/rules/items/like-lot
 import { lotNames } from '#model/rules/items/lot-names.ts'
 import { useChanged } from '#platform/use-changed.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -141,10 +141,7 @@ export function SellToShopForm({ shopId, payerId, initialHoldingId = '' }: SellT
       <ErrorLine>{fault}</ErrorLine>
       {doneText && (
         <p className="small">
-          {doneText}{' '}
-          <AppLink href="/party?section=funds" className="link">
-            Open original inventory & ledger
-          </AppLink>
+          {doneText} <TextLink href="/party?section=funds">Open original inventory & ledger</TextLink>
         </p>
       )}
     </Form>

@@ -5,7 +5,7 @@ import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -105,8 +105,8 @@ function Notice({ title, text }: { title: string; text?: React.ReactNode }) {
 
 function WayBack() {
   return (
-    <AppLink href="/market" className="link justify-self-start">
+    <TextLink href="/market" className="justify-self-start">
       Back to the market
-    </AppLink>
+    </TextLink>
   )
 }

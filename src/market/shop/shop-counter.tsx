@@ -10,7 +10,7 @@ import { isVendorHidden, reachObstacle, shopTradeObstacle } from '#model/rules/p
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
 import { readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
@@ -94,12 +94,12 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
         ways={
           <nav aria-label="Also here" className="shop-ways">
             {services.length > 0 && <ServicesHere shopId={shop.id} isDm={isDm} />}
-            <AppLink href="#sell" className="link shop-way-to-sell">
+            <TextLink href="#sell" className="shop-way-to-sell">
               <span>
                 Sell<span className="phone:read-aloud"> to this shop</span>
               </span>
               <span className="arrow arrow--down">↓</span>
-            </AppLink>
+            </TextLink>
           </nav>
         }
       />
@@ -127,12 +127,12 @@ function ServicesHere({ shopId, isDm }: { shopId: string; isDm: boolean }) {
   })
   if (!labels?.length && !isDm) return null
   return (
-    <AppLink href={labels?.[0] === forge ? '#forge' : '#services'} className="link">
+    <TextLink href={labels?.[0] === forge ? '#forge' : '#services'}>
       <span>
         Services{labels && labels.length > 0 && <span className="phone:read-aloud">: {labels.join(', ')}</span>}
       </span>
       <span className="arrow arrow--down">↓</span>
-    </AppLink>
+    </TextLink>
   )
 }
 

@@ -10,7 +10,7 @@ import { isVendorHidden } from '#model/rules/party/reach.ts'
 import { blackMarketMarkupMode, markupTextForDm, shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { type SaleLimit, settlementSaleLimit } from '#model/rules/settlements/settlement-limits.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { ButtonPlace } from '#ui/lazy-part.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -68,12 +68,12 @@ export function ShopHead({ shop, isDm, mode, onMode, Share, isDirty }: ShopHeadP
         </>
       }
     >
-      <AppLink href="/market" className="link">
+      <TextLink href="/market">
         <span className="arrow arrow--back" aria-hidden>
           ←
         </span>
         Market
-      </AppLink>
+      </TextLink>
       {onMode && (
         <SegmentedControl
           label="Shop mode"

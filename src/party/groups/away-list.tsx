@@ -3,7 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { AwayCharacters } from './away-characters.tsx'
 import './groups.css'
@@ -29,9 +29,9 @@ export function AwayList({ table, people, onPlacement }: AwayListProps) {
                 {reason || `Own position${path && `: ${path}`}`}
                 {back && ` · returns to ${back}`}
               </span>
-              <AppLink href={characterSheetHref(id)} className="link" aria-label={`Open sheet: ${name}`}>
+              <TextLink href={characterSheetHref(id)} aria-label={`Open sheet: ${name}`}>
                 Open sheet
-              </AppLink>
+              </TextLink>
               <span data-placement={id}>
                 <Button variant="ghost" aria-label={`Placement of ${name}`} onClick={() => onPlacement(id)}>
                   Placement

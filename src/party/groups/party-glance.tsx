@@ -2,7 +2,7 @@ import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { awayCharacters, groupSummaries } from '#model/rules/party/group-summaries.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { GroupChip } from './group-marks.tsx'
 
 /** Where the groups of a split party are, in a few words. */
@@ -20,9 +20,9 @@ export function PartyGlance() {
         <p className="small hint">
           {countOf(characters, 'character')} · {countOf(groups.length, 'group')}
         </p>
-        <AppLink href="/party?section=characters" className="link ml-auto">
+        <TextLink href="/party?section=characters" className="ml-auto">
           See groups
-        </AppLink>
+        </TextLink>
       </div>
       <p className="flex flex-wrap gap-x-6 gap-y-2 py-2">
         {groups.map((group) => (

@@ -1,7 +1,7 @@
 import { type Coin, coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
@@ -45,11 +45,8 @@ export function PurseStrip({ purses, canSplit, onGive, onSplit, onSellSplit }: P
       </div>
       {open && (
         <p className="small hint basis-full">
-          Your DM lets you enter what you own: open{' '}
-          <AppLink href={characterSheetHref(open.id)} className="link">
-            your sheet
-          </AppLink>
-          , then Edit sheet → Inventory & currency.
+          Your DM lets you enter what you own: open <TextLink href={characterSheetHref(open.id)}>your sheet</TextLink>,
+          then Edit sheet → Inventory & currency.
         </p>
       )}
     </section>

@@ -12,6 +12,7 @@ import { RollLog } from '#shell/dice/roll-log.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { sheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -72,9 +73,9 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
         className="character-head"
         eyebrow={
           <>
-            <AppLink href="/party?section=characters" className="link">
+            <TextLink href="/party?section=characters">
               <span className="arrow arrow--back">←</span> Party
-            </AppLink>
+            </TextLink>
             <span className="character-motto">YOUR ADVENTURER, EVERYWHERE</span>
           </>
         }

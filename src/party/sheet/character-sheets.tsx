@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useRef, useState } from 'react'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -91,9 +91,9 @@ export function CharacterSheets({ library, chosen, choose, isOpen, gone, isUnsea
 function WayToAll() {
   return (
     <div className="bearer-crumbs">
-      <AppLink href="/characters" className="link">
+      <TextLink href="/characters">
         <span className="arrow arrow--back">←</span> Character sheets
-      </AppLink>
+      </TextLink>
     </div>
   )
 }
@@ -102,9 +102,7 @@ function Crumbs() {
   return (
     <div className="bearer-crumbs">
       <nav aria-label="Breadcrumb">
-        <AppLink href="/?view=home" className="link">
-          Home
-        </AppLink>
+        <TextLink href="/?view=home">Home</TextLink>
         <span aria-hidden className="hint">
           {' › '}
         </span>
@@ -112,9 +110,7 @@ function Crumbs() {
           Character sheet
         </span>
       </nav>
-      <AppLink href="/account" className="link">
-        My account
-      </AppLink>
+      <TextLink href="/account">My account</TextLink>
     </div>
   )
 }

@@ -1,7 +1,7 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useIsOnline } from '#platform/online-status.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 
 /** Whose turn it is, or why nobody plays; `always` also says that everybody may act, once the room has told. */
 export function RoomStatusLine({ always = false }: { always?: boolean }) {
@@ -20,9 +20,7 @@ export function RoomStatusLine({ always = false }: { always?: boolean }) {
     <p className="small hint">
       {turn && room.mine ? (
         // The turn ends there.
-        <AppLink href="/share" className="link">
-          {text}
-        </AppLink>
+        <TextLink href="/share">{text}</TextLink>
       ) : (
         text
       )}

@@ -19,7 +19,7 @@ import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { ArrowLink } from '../links/arrow-link.tsx'
 import { offlineText, tellsOfRoom } from './offline-notice.tsx'
 import { discardWhenSure } from './discard-when-sure.ts'
@@ -86,9 +86,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
         // With each action in a turn it counts one more. What matters of it, the warning says, and only once.
         <p className="sync-state" aria-live={warning ? 'off' : undefined}>
           <span>{[mode, place, play, turn, save].filter(Boolean).join(' · ')}</span>
-          <AppLink href="/share" className="link">
-            Multiplayer
-          </AppLink>
+          <TextLink href="/share">Multiplayer</TextLink>
         </p>
       )}
       {warning && <p className="font-semibold">{warning}</p>}
@@ -180,17 +178,12 @@ function UnverifiedRecoveries() {
       {legacyRecoveryChecked ? (
         <>
           Ownership could not be confirmed with this account.{' '}
-          <AppLink href="/account" className="link">
-            Review device recovery copies in My account
-          </AppLink>{' '}
-          The copies remain private and unchanged.
+          <TextLink href="/account">Review device recovery copies in My account</TextLink> The copies remain private and
+          unchanged.
         </>
       ) : (
         <>
-          <AppLink href="/account" className="link">
-            Verify ownership in My account
-          </AppLink>{' '}
-          to get back what is yours.
+          <TextLink href="/account">Verify ownership in My account</TextLink> to get back what is yours.
         </>
       )}
     </p>

@@ -8,7 +8,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { safeReturnPath } from '../links/app-paths.ts'
 import {
   type FeatureEntry,
@@ -102,9 +102,9 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
               <p>This screen is available to the campaign DM.</p>
             )}
             <footer className="feature-foot print:hidden">
-              <AppLink href={from} returnLink className="link">
+              <TextLink href={from} returnLink>
                 Return to {pageTitle(from, dm)}
-              </AppLink>
+              </TextLink>
             </footer>
           </Suspense>
         </div>

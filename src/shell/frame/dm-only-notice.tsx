@@ -1,4 +1,4 @@
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { AppShell } from './app-shell.tsx'
 import { FeatureHeader } from './feature-header.tsx'
 
@@ -12,9 +12,7 @@ export function DmOnlyNotice() {
           Players can buy and sell for their assigned characters. Only the dungeon master can change prices, the
           catalog, PDFs, and price settings.
         </p>
-        <AppLink href="/" className="link">
-          Return to Home
-        </AppLink>
+        <TextLink href="/">Return to Home</TextLink>
       </div>
     </AppShell>
   )

@@ -1,17 +1,11 @@
-import { clsx } from 'clsx'
 import type { ComponentProps, ReactNode } from 'react'
-import { AppLink } from './app-link.tsx'
-
-type ArrowLinkProps = Omit<ComponentProps<typeof AppLink>, 'children' | 'className'> & {
-  children: ReactNode
-  className?: string
-}
+import { TextLink } from './text-link.tsx'
 
 /** Leads from a text to another screen. */
-export function ArrowLink({ children, className, ...rest }: ArrowLinkProps) {
+export function ArrowLink({ children, ...rest }: ComponentProps<typeof TextLink> & { children: ReactNode }) {
   return (
-    <AppLink {...rest} className={clsx('link', className)}>
+    <TextLink {...rest}>
       {children} <span className="arrow">→</span>
-    </AppLink>
+    </TextLink>
   )
 }

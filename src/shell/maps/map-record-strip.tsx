@@ -14,6 +14,7 @@ import {
 } from '#model/rules/maps/record-spots.ts'
 import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import './map-record-strip.css'
 
 interface MapRecordStripProps {
@@ -72,16 +73,8 @@ export function MapRecordStrip({ reference, hideUnplacedForPlayers = false }: Ma
           {title} {detail}
         </p>
       )}
-      {first && (
-        <AppLink href={mapRecordLink(first.map.id, reference)} className="link">
-          Show on map
-        </AppLink>
-      )}
-      {isDm && target && (
-        <AppLink href={mapRecordLink(target.id, reference, 'place')} className="link">
-          {placing}
-        </AppLink>
-      )}
+      {first && <TextLink href={mapRecordLink(first.map.id, reference)}>Show on map</TextLink>}
+      {isDm && target && <TextLink href={mapRecordLink(target.id, reference, 'place')}>{placing}</TextLink>}
     </div>
   )
 }

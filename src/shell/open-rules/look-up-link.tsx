@@ -1,4 +1,4 @@
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 
 interface LookUpLinkProps {
   /** What somebody searched, and the campaign doesn't have. */
@@ -19,8 +19,8 @@ export function LookUpLink({ text, onClick }: LookUpLinkProps) {
     .slice(0, 100)
   if (!name) return null
   return (
-    <AppLink href={`/catalog?pane=open5e&find=${encodeURIComponent(name)}`} className="link" onClick={onClick}>
+    <TextLink href={`/catalog?pane=open5e&find=${encodeURIComponent(name)}`} onClick={onClick}>
       Look up “{name}” in the open rules
-    </AppLink>
+    </TextLink>
   )
 }

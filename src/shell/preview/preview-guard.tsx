@@ -2,7 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import type { ReactNode } from 'react'
 import { isPreviewRoute } from '#storage/state/preview.ts'
 import { AppShell } from '../frame/app-shell.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { homePath } from '../links/app-paths.ts'
 import { usePlayerPreview } from './use-player-preview.ts'
 
@@ -21,9 +21,7 @@ export function PreviewGuard({ children }: { children: ReactNode }) {
           This screen is not part of the player preview. Players' main screens are Home, Party & inventory, Character
           sheet, Journal, Quests, Maps and Campaign chat.
         </p>
-        <AppLink href={homePath} className="link">
-          Open the player's Home
-        </AppLink>
+        <TextLink href={homePath}>Open the player's Home</TextLink>
       </section>
     </AppShell>
   )

@@ -4,7 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { Worth } from '#ui/money/worth.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { type ReviewDecision, reviewOutcomeLabels } from './review-cards.ts'
 
 /** What moves, over what would be left. */
@@ -68,11 +68,7 @@ export function DecidedLine(props: DecidedLineProps) {
           </span>
         </span>
       </p>
-      {receiptLabel && receiptHref && (
-        <AppLink href={receiptHref} className="link">
-          {receiptLabel}
-        </AppLink>
-      )}
+      {receiptLabel && receiptHref && <TextLink href={receiptHref}>{receiptLabel}</TextLink>}
     </>
   )
 }

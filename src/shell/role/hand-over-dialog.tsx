@@ -11,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { isOpenTo } from '../links/is-open-to.ts'
 import { navigateTo } from '../links/navigate-to.ts'
 
@@ -52,9 +52,9 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
         <p className="small hint">
           This browser will act as a player. You will need the campaign password to become the dungeon master again.{' '}
           {/* Somebody else's copy brings a password that only they know, and without a connection there is no other way back. */}
-          <AppLink href="/settings#password" className="link" onClick={onClose}>
+          <TextLink href="/settings#password" onClick={onClose}>
             Don’t know it?
-          </AppLink>
+          </TextLink>
         </p>
         {!players && <p role="status">Loading…</p>}
         {players?.length === 0 && <p>Add a player character to the party first.</p>}

@@ -15,6 +15,7 @@ import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { confirmOtherSeat } from '../drafts/context-guard.ts'
 import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { useAction } from '../use-action.ts'
 import { HandOverDialog } from './hand-over-dialog.tsx'
 
@@ -113,9 +114,9 @@ function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
         <PasswordField label="Password" data-autofocus value={password} onChange={setPassword} />
         <ErrorLine>{fault}</ErrorLine>
         {isLent && (
-          <AppLink href="/account" className="link small" onClick={onClose}>
+          <TextLink href="/account" className="small" onClick={onClose}>
             Forgotten the password?
-          </AppLink>
+          </TextLink>
         )}
         <DialogFoot>
           <Button type="submit" disabled={isBusy || !password}>

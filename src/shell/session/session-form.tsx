@@ -21,7 +21,7 @@ import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useCommandForm } from '../use-command-form.ts'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { DaysInAll } from './days-in-all.tsx'
 import { DowntimeQuestion } from './downtime-question.tsx'
 import { editingEnds } from './editing-ends.ts'
@@ -173,9 +173,9 @@ function FormWithTable({
             ) : (
               <DaysInAll table={table} receipt={pending} />
             )}
-            <AppLink href="/features/downtime#campaign-finance" className="link" onClick={onLeave}>
+            <TextLink href="/features/downtime#campaign-finance" onClick={onLeave}>
               Review downtime calculations
-            </AppLink>
+            </TextLink>
             {!isReviewed && (
               <div className="flex flex-wrap gap-2 pt-2">
                 <Button

@@ -24,7 +24,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDraft } from '../drafts/use-draft.ts'
 import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
 import { LedgerCoverage } from '../history/ledger-coverage.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { journalEntryHref } from '../links/journal-anchors.ts'
 import './session.css'
 
@@ -143,9 +143,9 @@ function Recap({ source, since, session, onLeave, none, ...draft }: KnownRecapPr
       {href && (
         <p className="banner mt-3">
           Shared with the party on {formatMoment(shared.at)}.{' '}
-          <AppLink href={href} className="link" onClick={onLeave}>
+          <TextLink href={href} onClick={onLeave}>
             Read the shared recap
-          </AppLink>
+          </TextLink>
         </p>
       )}
       {isDm ? (

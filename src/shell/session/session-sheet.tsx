@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { TextLink } from '../links/text-link.tsx'
 import { SessionRecapDialog } from './recap-button.tsx'
 import { sessionDigest } from './session-digest.ts'
 import { SessionForm } from './session-form.tsx'
@@ -35,19 +35,15 @@ export function SessionSheet() {
       <div className="grid gap-4">
         <p>{running ? `Running: ${running.name}.` : `No session is running. The next one is session ${number}.`}</p>
         <SessionForm onStart={closeSessionSheet} onEnd={() => setRecap(true)} onLeave={closeSessionSheet} />
-        <AppLink href="/features/time" className="link justify-self-start" onClick={closeSessionSheet}>
+        <TextLink href="/features/time" className="justify-self-start" onClick={closeSessionSheet}>
           Session Time
-        </AppLink>
+        </TextLink>
         {last ? (
           <>
             <SinceLastSession onNavigate={closeSessionSheet} onRecap={() => setRecap(true)} />
-            <AppLink
-              href="/?view=home#since-last-session"
-              className="link justify-self-start"
-              onClick={closeSessionSheet}
-            >
+            <TextLink href="/?view=home#since-last-session" className="justify-self-start" onClick={closeSessionSheet}>
               Open on the Desk
-            </AppLink>
+            </TextLink>
           </>
         ) : (
           <p className="hint">After your first session ends, this shows what happened since.</p>

@@ -16,7 +16,7 @@ import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { mapsForLocation } from '#model/rules/maps/place-maps.ts'
 import { mapRecordLink, recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { copyText } from '#platform/copy-text.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
@@ -212,11 +212,7 @@ function PinActions({ map, reference }: { map: MapRecord; reference: RecordRefer
   const pin = map.connected?.placements.find(({ record }) => sameRecordReference(record, reference))
   const placing = mapRecordLink(map.id, reference, 'place')
   if (!pin)
-    return reference.kind === 'location' ? null : (
-      <AppLink href={placing} className="link">
-        Place exactly on {map.name}
-      </AppLink>
-    )
+    return reference.kind === 'location' ? null : <TextLink href={placing}>Place exactly on {map.name}</TextLink>
   const isShown = pin.visibility === 'party'
   const isPortrait = pin.style === 'portrait'
   const change = (changes: Parameters<typeof pinSaveCommand>[2]) => pinSaveCommand(map, reference, changes, randomId)
@@ -234,9 +230,7 @@ function PinActions({ map, reference }: { map: MapRecord; reference: RecordRefer
         )}
         <WorldActionButton input={change(null)}>Remove exact pin</WorldActionButton>
       </div>
-      <AppLink href={placing} className="link">
-        Move pin
-      </AppLink>
+      <TextLink href={placing}>Move pin</TextLink>
       <p className="small hint">
         {isShown ? 'Party can see this pin.' : 'Only you can see this pin.'} Moving a pin only changes where it is
         drawn. Removing it puts the record back at its location&rsquo;s anchor. Neither changes where it belongs.

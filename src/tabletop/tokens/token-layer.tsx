@@ -7,7 +7,7 @@ import type { MoveRequest } from '#model/records/world/move-request.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { tokenBox } from '#model/rules/maps/tokens.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import type { Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -166,10 +166,7 @@ function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
   return (
     <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
       <strong>{turn.myTurn ? `Not ${token.label}’s turn.` : 'Not your turn.'}</strong> {actingPhrase(turn, tokens)}. You
-      can move {token.label} on their turn. Pings, measuring and{' '}
-      <AppLink href="/characters" className="link">
-        your sheet
-      </AppLink>{' '}
+      can move {token.label} on their turn. Pings, measuring and <TextLink href="/characters">your sheet</TextLink>{' '}
       still work.
     </p>
   )

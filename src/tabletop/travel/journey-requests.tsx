@@ -3,7 +3,7 @@ import type { Journey } from '#model/records/party/journey.ts'
 import { countOf } from '#model/base/text.ts'
 import { destinationName, isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
 import { useReviews } from '#shell/review/use-reviews.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -60,11 +60,7 @@ function JourneyRequestEntry({ table, journey }: { table: CampaignTable; journey
       </p>
       {reason?.text && <p>DM: “{reason.text}”</p>}
       <div className="route-actions">
-        {mapId !== undefined && (
-          <AppLink href={journeyLink(journey)} className="link">
-            Show route
-          </AppLink>
-        )}
+        {mapId !== undefined && <TextLink href={journeyLink(journey)}>Show route</TextLink>}
         {isWaiting && (
           <Button
             variant="outline"

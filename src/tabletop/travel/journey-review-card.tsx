@@ -10,7 +10,7 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -93,9 +93,7 @@ function Card({ table, journey, ...props }: ReviewCardProps & { journey: Journey
           ))}
           {closures > 0 && <Badge>{countOf(closures, 'schedule closure')}</Badge>}
           {pending && pending.quote.journey?.journeyId !== journey.id && <Badge>Replaces “{pending.name}”</Badge>}
-          <AppLink href={journeyLink(journey)} className="link">
-            Open full review
-          </AppLink>
+          <TextLink href={journeyLink(journey)}>Open full review</TextLink>
         </p>
       </div>
     </ReviewDecisionCard>

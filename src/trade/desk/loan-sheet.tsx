@@ -8,7 +8,7 @@ import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { loanEnd, splitLoanRepayment } from '#model/rules/finance/loan-repayment.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
@@ -64,9 +64,7 @@ export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose
             </button>
           )}
           {request?.purseId === purseId && (
-            <AppLink href={`/features/bank#${loanRequestAnchorId(request.id)}`} className="link">
-              View original loan request
-            </AppLink>
+            <TextLink href={`/features/bank#${loanRequestAnchorId(request.id)}`}>View original loan request</TextLink>
           )}
         </div>
       )}

@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { ruleTermsOf } from '#model/records/finance/finance-rule.ts'
 import { pendingDowntime, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -47,10 +47,7 @@ export function PausedScheduleReview(props: ReviewCardProps) {
     >
       <p className="small hint">
         Days pass without it. It goes on by itself once its source is back, or has{' '}
-        <AppLink href={reviewLink(props.row) ?? ''} className="link">
-          another source
-        </AppLink>
-        .
+        <TextLink href={reviewLink(props.row) ?? ''}>another source</TextLink>.
       </p>
     </ReviewDecisionCard>
   )

@@ -13,7 +13,7 @@ import { normalizeRealm, seasonName } from '#model/rules/prices/realm-conditions
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -88,9 +88,9 @@ function SeasonStrip({ economy: { epoch, settings }, dm }: { economy: TradeEcono
         <span>{settings.mode === 'automatic' ? 'Automatic Mode' : 'Classic Mode'}</span>{' '}
         <span>{settings.enabled ? 'Trading enabled' : 'Trading disabled'}</span>{' '}
         {dm && isPending && (
-          <AppLink href="#trade-manual-season" className="link">
+          <TextLink href="#trade-manual-season">
             Review pending season <span className="arrow arrow--down">↓</span>
-          </AppLink>
+          </TextLink>
         )}
       </p>
     </FeatureGround>

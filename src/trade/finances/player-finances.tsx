@@ -18,7 +18,7 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanAnchorId, loanRequestAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
@@ -143,9 +143,7 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
       <Debt loan={loan} table={table} />
       <div className="owed-links">
         {request?.purseId === purseId && (
-          <AppLink href={`/features/bank#${loanRequestAnchorId(request.id)}`} className="link">
-            View original loan request
-          </AppLink>
+          <TextLink href={`/features/bank#${loanRequestAnchorId(request.id)}`}>View original loan request</TextLink>
         )}
         {funding && <OriginalRecordDialog record={funding} label="Read original funding record" />}
       </div>
@@ -226,9 +224,7 @@ function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable })
         {isOwn && (
           <>
             {' · '}
-            <AppLink href={`/features/properties#${propertyAnchorId(source.id)}`} className="link">
-              View linked property
-            </AppLink>
+            <TextLink href={`/features/properties#${propertyAnchorId(source.id)}`}>View linked property</TextLink>
           </>
         )}
       </p>

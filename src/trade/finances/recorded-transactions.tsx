@@ -24,7 +24,7 @@ import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.ts
 import { EarlierEntriesLoader, HistorySearchNote, LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -311,11 +311,7 @@ function Bought({ line, lot }: { line: LedgerLine; lot: Holding | undefined }) {
           </p>
         )}
       </OriginalRecordDialog>
-      {lot && (
-        <AppLink href={`/party?section=funds#${holdingAnchorId(lot.id)}`} className="link">
-          Open purchased inventory
-        </AppLink>
-      )}
+      {lot && <TextLink href={`/party?section=funds#${holdingAnchorId(lot.id)}`}>Open purchased inventory</TextLink>}
     </div>
   )
 }

@@ -13,7 +13,7 @@ import { listingPriceBreakdown } from '#model/rules/prices/listing-price.ts'
 import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
@@ -93,10 +93,7 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
       <ErrorLine>{error}</ErrorLine>
       {notice && (
         <p role="status" className="small">
-          {notice}{' '}
-          <AppLink href="/party?section=funds" className="link">
-            Open inventory &amp; ledger
-          </AppLink>
+          {notice} <TextLink href="/party?section=funds">Open inventory &amp; ledger</TextLink>
         </p>
       )}
       {negotiator && negotiator.percent > 0 && (

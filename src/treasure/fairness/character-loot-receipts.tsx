@@ -15,7 +15,7 @@ import {
   type FairnessViewer,
 } from '#model/rules/treasure/fairness/standing.ts'
 import { formatDay } from '#platform/format-moment.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -51,9 +51,9 @@ export function CharacterLootReceipts({ table, viewer, standing, row, onPeriod }
   const isSession = periods.some(({ key, number }) => key === period && number !== null)
   return (
     <>
-      <AppLink href={fairnessLink(period)} className="link back">
+      <TextLink href={fairnessLink(period)} className="back">
         <span className="arrow arrow--back">←</span> Fairness
-      </AppLink>
+      </TextLink>
       <section className="fairness-sum sheet" data-tone="paper" aria-labelledby="fairness-of">
         <div>
           <p className="caps">Loot received · {fairnessPeriodLabel(periods, period)}</p>

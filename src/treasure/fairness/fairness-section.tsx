@@ -18,7 +18,7 @@ import {
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { useWholeHistory } from '#shell/history/use-history.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { FactRow } from '#ui/lists/fact-row.tsx'
@@ -211,9 +211,9 @@ function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
             {isOne ? 'counts' : 'count'} as 0 cp (
             {unvalued.map((entry) => `${nameOf(entry.purseId)} ${entry.units}`).join(', ')}). They were awarded before
             values were recorded.{' '}
-            <AppLink href={fairnessLink(period, first.purseId)} className="link">
+            <TextLink href={fairnessLink(period, first.purseId)}>
               See them in {nameOf(first.purseId)}'s receipts.
-            </AppLink>
+            </TextLink>
           </p>
         )}
         <p className="small hint pt-3">

@@ -1,14 +1,10 @@
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 const anchorId = 'what-counts'
 
 export function WhatCountsLink() {
-  return (
-    <AppLink href={`#${anchorId}`} className="link">
-      What counts?
-    </AppLink>
-  )
+  return <TextLink href={`#${anchorId}`}>What counts?</TextLink>
 }
 
 /** Which money and goods are loot, and which aren't. */

@@ -5,7 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from '../pool/claim-pill.tsx'
@@ -71,12 +71,8 @@ export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
         ))}
       </ul>
       <p className="flex flex-wrap gap-x-6">
-        <AppLink href={activity} className="link">
-          Open in Activity
-        </AppLink>
-        <AppLink href="/party?section=pool" className="link">
-          Back to the pool
-        </AppLink>
+        <TextLink href={activity}>Open in Activity</TextLink>
+        <TextLink href="/party?section=pool">Back to the pool</TextLink>
       </p>
     </section>
   )

@@ -14,7 +14,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { campaignDraftPlace } from '#storage/device/whose.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -106,13 +106,9 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
             <span className="help">
               Every NPC needs a place:{' '}
               {/* What was typed is here again afterwards, unless nothing may stay on the device. */}
-              <AppLink
-                href="/market#market-locations"
-                className="link"
-                ignoreBlocker={campaignDraftPlace() !== undefined}
-              >
+              <TextLink href="/market#market-locations" ignoreBlocker={campaignDraftPlace() !== undefined}>
                 Add a first place
-              </AppLink>
+              </TextLink>
             </span>
           )}
         </div>

@@ -7,7 +7,7 @@ import type { Npc } from '#model/records/npcs/npc.ts'
 import { hasLetter, isKept, isRumour } from '#model/rules/npcs/thread-messages.ts'
 import { unanswered } from '#model/rules/review/message.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -70,10 +70,7 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }
       {isHere && !isDm && thread && messages.length > 0 && !isKept(thread) && (
         <p className="small hint">
           You can read this only while {npc.name} is near. Write what matters into your{' '}
-          <AppLink href="/features/journal" className="link">
-            journal
-          </AppLink>
-          .
+          <TextLink href="/features/journal">journal</TextLink>.
         </p>
       )}
       {isHere || writesBack ? (

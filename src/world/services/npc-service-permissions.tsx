@@ -10,7 +10,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import './services.css'
@@ -84,9 +84,9 @@ export function NpcServicePermissions({ npc, table }: { npc: Npc; table: Campaig
               {run.map((provider) => (
                 <p key={provider.id} className="small hint ml-9">
                   {serviceProviderLabel(provider)} at{' '}
-                  <AppLink href={`/shop/${encodeURIComponent(provider.shopId)}#services`} className="link">
+                  <TextLink href={`/shop/${encodeURIComponent(provider.shopId)}#services`}>
                     {findById(table.shops, provider.shopId)?.name ?? 'its shop'}
-                  </AppLink>{' '}
+                  </TextLink>{' '}
                   ({approvedOffers(provider).length} approved)
                 </p>
               ))}

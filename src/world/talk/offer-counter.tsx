@@ -5,7 +5,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { lotNames } from '#model/rules/items/lot-names.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
@@ -69,10 +69,7 @@ export function OfferCounter({ npc, draft, onChange, lots, carried, quote }: Off
       )}
       <p className="small hint talk-wide">
         Tap goods to add or remove them. {npc}’s purse stays private. For search and categories, use{' '}
-        <AppLink href="/features/trading" className="link">
-          Trading & Barter
-        </AppLink>
-        .
+        <TextLink href="/features/trading">Trading & Barter</TextLink>.
       </p>
     </div>
   )

@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { EncounterLootProvenance, JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ReadReport } from '#shell/history/read-report.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import { EncounterReceiptLink } from './encounter-receipt-link.tsx'
 import { onThisPage } from './on-this-page.ts'
@@ -67,9 +67,9 @@ function LootContext({ provenance }: { provenance: EncounterLootProvenance }) {
     <section className="leaf-context" aria-label="Recorded loot context">
       {sessionId !== undefined &&
         (isRecorded ? (
-          <AppLink href={onThisPage(journalSessionHref(sessionId))} className="link" resetScroll={false}>
+          <TextLink href={onThisPage(journalSessionHref(sessionId))} resetScroll={false}>
             Open linked recorded session
-          </AppLink>
+          </TextLink>
         ) : (
           <p className="small">The linked recorded session is unavailable in your current campaign access.</p>
         ))}

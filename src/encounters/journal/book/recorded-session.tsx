@@ -8,7 +8,7 @@ import { movementParts } from '#model/rules/journal/period-totals.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { UnreadSession } from '#shell/history/archived-session-loader.tsx'
 import { ReadReport } from '#shell/history/read-report.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -42,9 +42,9 @@ export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
       ) : (
         <p>This recorded session is unavailable in your current campaign access.</p>
       )}
-      <AppLink href={backTo ?? ''} returnLink resetScroll={false} className="link">
+      <TextLink href={backTo ?? ''} returnLink resetScroll={false}>
         {backTo ? 'Return to journal entry' : 'Return to the journal'}
-      </AppLink>
+      </TextLink>
       {(session || report) && (
         <DialogFoot>
           {report && <ReadReport report={report} />}
@@ -76,9 +76,9 @@ function Evening({ session }: { session: PlaySession }) {
       <ul className="pt-3">
         {entries.map((entry) => (
           <li key={entry.id}>
-            <AppLink href={onThisPage(journalEntryHref(entry.id))} resetScroll={false} className="link">
+            <TextLink href={onThisPage(journalEntryHref(entry.id))} resetScroll={false}>
               Read linked journal entry · {entry.title}
-            </AppLink>
+            </TextLink>
           </li>
         ))}
       </ul>

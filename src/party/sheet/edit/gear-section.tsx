@@ -12,7 +12,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#model/rules/items/attunement.ts'
 import { lotNames } from '#model/rules/items/lot-names.ts'
 import { toldHolding, withoutAttunement } from '#model/rules/items/told-holding.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -113,11 +113,7 @@ function CampaignPurse({ purse, held, isOpen, isListed }: CampaignPurseProps) {
         </LongList>
       )}
       <AttunementLine purse={purse} holdings={held} hasLimitForm={isOpen} />
-      {isOpen && (
-        <AppLink href="/party?section=funds" className="link">
-          Open party inventory
-        </AppLink>
-      )}
+      {isOpen && <TextLink href="/party?section=funds">Open party inventory</TextLink>}
       <p className="small hint">
         Funds & inventory and this sheet share the same items and balances. Live changes appear automatically when no
         edits are pending.

@@ -15,7 +15,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { type BlankSheetField, blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { CheckedInput } from '#ui/controls/checked-input.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -44,9 +44,7 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
   const href = characterSheetHref(purseId)
   return (
     <section className="import-brief" aria-label={`Character sheet of ${purse.name}`}>
-      <AppLink href={href} className="link">
-        Open character sheet
-      </AppLink>
+      <TextLink href={href}>Open character sheet</TextLink>
       {mayImport && <ImportFile table={table} purse={purse} />}
       {face && shown && (
         <FoldSection

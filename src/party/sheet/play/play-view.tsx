@@ -5,7 +5,7 @@ import { useRoomLink } from '#ledger/use-ledger.ts'
 import { initiativeBonus, spellNumbers } from '#model/rules/characters/trained-bonus.ts'
 import { useIsOnline } from '#platform/online-status.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { TextLink } from '#shell/links/text-link.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
 import { ActionsPanel, SkillsPanel, SpellsPanel } from './play-panels.tsx'
@@ -123,9 +123,9 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
         <div className="play-stores">
           <Resources resources={resources} isEditable={isEditable} onUse={use} onEdit={onEdit} />
           {!areSlotsAbove && spellSlots}
-          <AppLink href="#dice" className="link" onClick={onTray}>
+          <TextLink href="#dice" onClick={onTray}>
             Roll dice / manual result
-          </AppLink>
+          </TextLink>
           {tray}
         </div>
         <div className="play-log">{log}</div>
