@@ -9,6 +9,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -186,9 +187,9 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
       </Form>
       <ErrorLine>{error}</ErrorLine>
       {restricted !== undefined && <RestrictedCampaigns account={account} accountId={restricted} />}
-      <button type="button" className="text-button" onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}>
+      <TextButton onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}>
         {mode === 'recover' ? 'Back to sign in' : 'Forgot your password? Use a recovery key'}
-      </button>
+      </TextButton>
     </section>
   )
 }

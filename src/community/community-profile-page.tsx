@@ -13,6 +13,7 @@ import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { FactRow } from '#ui/lists/fact-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -219,9 +220,9 @@ function ProfileReport({ handle }: { handle: string }) {
           </fieldset>
         </Form>
       )}
-      <button type="button" className="text-button" hidden={isOpen} onClick={open}>
+      <TextButton hidden={isOpen} onClick={open}>
         Report this profile
-      </button>
+      </TextButton>
     </div>
   )
 }

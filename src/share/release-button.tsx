@@ -3,6 +3,7 @@ import type { SeatEntry } from '#contract/rooms/room-answers.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -45,7 +46,7 @@ export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
   const trigger = { 'aria-label': label, disabled: isLocked, onClick: ask, children }
   return (
     <>
-      {areSeveral ? <button type="button" className="link" {...trigger} /> : <Button variant="ghost" {...trigger} />}
+      {areSeveral ? <LinkButton {...trigger} /> : <Button variant="ghost" {...trigger} />}
       <ThemedDialog
         open={isAsking}
         onOpenChange={setAsking}

@@ -10,6 +10,7 @@ import { TextLink } from '#shell/links/text-link.tsx'
 import { isFromEarlier, sessionInfo } from '#shell/session/session-info.ts'
 import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { copySessionCode, shareJoinLink } from './hand-out.ts'
 import { useRoomActions } from './room-action.tsx'
 
@@ -63,9 +64,7 @@ export function RoomCard() {
       )}
       {isHost && room.live && !room.viewOnly && info && (!running || isFromEarlier(running)) && (
         <p>
-          <button type="button" className="text-button" onClick={openSessionSheet}>
-            {running ? 'Start the next session' : 'Start a session'}
-          </button>
+          <TextButton onClick={openSessionSheet}>{running ? 'Start the next session' : 'Start a session'}</TextButton>
           {running
             ? ` if this is a new evening: “${running.name}” has run since ${formatMoment(running.startedAt)}.`
             : ', too: its recap tells only of what happens from then on.'}

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { sameParts } from '#model/base/same-parts.ts'
 import { countOf } from '#model/base/text.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { isWorthTold, type PastedGoods } from './pasted-goods.ts'
 
 const nameOf = ({ name }: PastedGoods) => name
@@ -54,46 +55,39 @@ export function PastedWaiting({
     <div className="small col-span-full py-1">
       <p role="status" className="hint">
         {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
-        <button type="button" className="link" onClick={() => onTake(waiting)}>
-          Skip this one
-        </button>
+        <LinkButton onClick={() => onTake(waiting)}>Skip this one</LinkButton>
         {known > 0 && (
           <>
             {' · '}
-            <button
-              type="button"
-              className="link"
+            <LinkButton
               onClick={() => {
                 setRest(news)
                 onTake(news)
               }}
             >
               Skip what is there already ({known})
-            </button>
+            </LinkButton>
           </>
         )}
         {!isThere && (
           <>
             {' · '}
-            <button
-              type="button"
-              className="link"
+            <LinkButton
               onClick={({ currentTarget: { form } }) => {
                 all.current = { form, names: waiting.map(nameOf) }
                 form?.requestSubmit()
               }}
             >
               Add all {waiting.length + 1}
-            </button>
+            </LinkButton>
           </>
         )}
       </p>
       <ul aria-label="Pasted items" className="lines max-h-60 overflow-y-auto">
         {shown.map((good, place) => (
           <li key={place}>
-            <button
-              type="button"
-              className="link min-w-0 text-left wrap-anywhere"
+            <LinkButton
+              className="min-w-0 text-left wrap-anywhere"
               disabled={isBusy}
               onClick={({ currentTarget: { form } }) => {
                 const instead = inFields.name ? [inFields] : []
@@ -102,7 +96,7 @@ export function PastedWaiting({
               }}
             >
               {good.name}
-            </button>
+            </LinkButton>
             <span className="hint figure max-w-1/2 shrink-0 text-right">
               {[
                 good.quantity && `× ${good.quantity}`,

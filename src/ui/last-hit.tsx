@@ -1,4 +1,5 @@
 import { onePress } from '#platform/one-press.ts'
+import { LinkButton } from './controls/text-button.tsx'
 
 interface LastHitProps {
   /** How many hit points the last typed amount took, or gave where it is below 0: often fewer than were typed. */
@@ -12,9 +13,7 @@ export function LastHit({ lost, onTakeBack }: LastHitProps) {
   return (
     <p className="small last-hit">
       {lost > 0 ? `${lost} HP lost.` : `${-lost} HP healed.`}{' '}
-      <button
-        type="button"
-        className="link"
+      <LinkButton
         onClick={({ currentTarget, detail }) => {
           // This line goes, and would take the keyboard's place along. At a button, a hasty second Enter would hit again.
           if (detail === 0) currentTarget.parentElement?.parentElement?.querySelector('input')?.focus()
@@ -22,7 +21,7 @@ export function LastHit({ lost, onTakeBack }: LastHitProps) {
         }}
       >
         Take back
-      </button>
+      </LinkButton>
     </p>
   )
 }

@@ -4,6 +4,7 @@ import { countOf } from '#model/base/text.ts'
 import { readHandouts } from '#model/records/notes/handout.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { bestFirst, matcher } from '#model/base/search.ts'
 
@@ -52,9 +53,9 @@ export function Handouts() {
                 ) : (
                   <p className="flex flex-wrap items-center justify-between gap-x-4">
                     <span className="font-semibold">{title}</span>
-                    <button type="button" className="link" onClick={() => setOpenId(id)}>
+                    <LinkButton onClick={() => setOpenId(id)}>
                       Read full handout<span className="read-aloud"> · {title}</span>
-                    </button>
+                    </LinkButton>
                   </p>
                 )}
               </li>

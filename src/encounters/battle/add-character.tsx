@@ -15,6 +15,7 @@ import {
 } from '#model/rules/encounters/party-combatants.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -92,9 +93,7 @@ export function AbsentCharacters({
   return (
     <div role="status" className="battle-behind">
       Not with the party: {joinNames(absent.map(({ name }) => name))}.
-      <button type="button" className="link" onClick={() => onLeave(new Set(absent.map(({ id }) => id)))}>
-        Leave them out
-      </button>
+      <LinkButton onClick={() => onLeave(new Set(absent.map(({ id }) => id)))}>Leave them out</LinkButton>
     </div>
   )
 }

@@ -20,6 +20,7 @@ import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { LinkButton, TextButton } from '#ui/controls/text-button.tsx'
 import { focusFirst, partsAround } from '#ui/focus-around.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
@@ -165,10 +166,7 @@ export function BattleTracker(props: BattleTrackerProps) {
           <>
             <p>
               No combatants yet. Add a custom combatant or open{' '}
-              <button type="button" className="text-button" onClick={onBuild}>
-                Builder &amp; generator
-              </button>
-              .
+              <TextButton onClick={onBuild}>Builder &amp; generator</TextButton>.
             </p>
             {/* On a phone, what stands in the head slides out of sight. */}
             <div className="actions">{joining}</div>
@@ -245,16 +243,14 @@ export function BattleTracker(props: BattleTrackerProps) {
         {props.isShown && !isSameTurn(saved, encounter) && (
           <div role="status" className="battle-behind">
             {turnText(findById(saved.combatants, saved.activeId))}
-            <button
-              type="button"
-              className="link"
+            <LinkButton
               onClick={() => {
                 focusNextTurn()
                 props.save()
               }}
             >
               Save the turn
-            </button>
+            </LinkButton>
           </div>
         )}
         <Button variant="secondary" disabled={isLocked || combatants.length === 0} onClick={() => pass(previousTurn)}>

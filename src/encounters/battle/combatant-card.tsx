@@ -21,6 +21,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
 import { LastHit } from '#ui/last-hit.tsx'
@@ -105,14 +106,12 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
       {saidHp && (
         <p className="small">
           The sheet says {saidHp.hp} of {saidHp.maxHp} HP.{' '}
-          <button
-            type="button"
-            className="link"
+          <LinkButton
             // With their whole: who joined with an empty sheet, or was a bear until now, has another one.
             onClick={() => editPlayed(() => ({ hp: saidHp.hp, maxHp: saidHp.maxHp }))}
           >
             Take this number
-          </button>
+          </LinkButton>
           <TellSheet {...combatant} />.
         </p>
       )}
@@ -220,9 +219,7 @@ function TellSheet(fighter: Combatant) {
   return (
     <>
       {' or '}
-      <button type="button" className="link" onClick={() => void reportCommand(command, {})}>
-        write {command.sheet.hp} there
-      </button>
+      <LinkButton onClick={() => void reportCommand(command, {})}>write {command.sheet.hp} there</LinkButton>
     </>
   )
 }
@@ -236,11 +233,7 @@ function HitTempHp({ id, name }: Combatant) {
   const lost = before.tempHp - sheet.tempHp
   const undo = () => void reportCommand({ ...command, before: sheet, sheet: before }, {})
   const report = { text: `${name} lost ${lost} temporary HP`, undo }
-  return (
-    <button type="button" className="link" onClick={() => void reportCommand(command, report)}>
-      Take {lost} of them
-    </button>
-  )
+  return <LinkButton onClick={() => void reportCommand(command, report)}>Take {lost} of them</LinkButton>
 }
 
 /** A new name is the figure's, too, and so one that players read, though they don't see the tracker. */

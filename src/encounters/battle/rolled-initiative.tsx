@@ -4,6 +4,7 @@ import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { type Rolled, rolledInitiative } from '#model/rules/encounters/rolled-initiative.ts'
 import { serverNow } from '#platform/server-clock.ts'
 import { useRollLog } from '#shell/dice/use-roll-log.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 
 interface RolledInitiativeProps {
   /** The room's. */
@@ -21,9 +22,9 @@ export function RolledInitiative({ code, encounter, onTake }: RolledInitiativePr
   return (
     <div role="status" className="battle-behind">
       Rolled for initiative: {joinNames(told)}.
-      <button type="button" className="link" onClick={() => onTake(rolled)}>
+      <LinkButton onClick={() => onTake(rolled)}>
         {rolled.length === 1 ? 'Take this number' : 'Take these numbers'}
-      </button>
+      </LinkButton>
     </div>
   )
 }

@@ -8,6 +8,7 @@ import { untoldWounds } from '#model/rules/encounters/party-combatants.ts'
 import { onePress } from '#platform/one-press.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 
 interface FightWoundsProps {
   table: CampaignTable
@@ -54,9 +55,9 @@ export function FightWounds({ table, id, encounter: { combatants, endedAt = Infi
         <p key={one.id} className="small">
           {one.name} had {one.hp} of {one.maxHp} HP in the fight, and the sheet says {one.told.before.hp} of{' '}
           {one.told.before.maxHp}. Leave it so if {one.isOtherForm ? 'that was another form' : 'they were healed'}, or{' '}
-          <button type="button" className="link" disabled={isBusy} onClick={() => write([one])}>
+          <LinkButton disabled={isBusy} onClick={() => write([one])}>
             write {one.told.sheet.hp} there
-          </button>
+          </LinkButton>
           .
         </p>
       ))}

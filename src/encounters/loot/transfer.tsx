@@ -11,6 +11,7 @@ import { hasLoot, type MissingForTransfer, saveFirst } from '#model/rules/encoun
 import { type LootRecipients, lootTotalCopper, recipientSummary } from '#model/rules/encounters/loot-review.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -102,11 +103,8 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
           <p className="small">
             The whole party reads who got what, the notes of identified items, and the name “
             {originalName(encounter.name)}”, which you can change in{' '}
-            <button type="button" className="text-button" onClick={onRename}>
-              Builder &amp; generator
-            </button>
-            . Only those who may spend from the party fund read what it gets. For a secret gift, use “Add loot” in
-            Party.
+            <TextButton onClick={onRename}>Builder &amp; generator</TextButton>. Only those who may spend from the party
+            fund read what it gets. For a secret gift, use “Add loot” in Party.
           </p>
           <p className="small hint">
             This updates the selected players’ or party’s campaign inventory and ledger together. The stored receipt

@@ -3,6 +3,7 @@ import { isQuestUnseen, useQuestState } from '#ledger/quests/quest-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { campaignQuests, groupQuests } from '#model/rules/quests/quest-lists.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
 import { useOnceInSight } from '#ui/use-once-in-sight.ts'
@@ -32,9 +33,9 @@ export function PlayerQuestLog({ table, questId, open }: QuestLogProps) {
     const isFollowing = state.follow === quest.id
     return (
       <div key={quest.id} ref={record} tabIndex={-1} className="quest-record grid gap-3">
-        <button type="button" className="link justify-self-start" onClick={() => open()}>
+        <LinkButton className="justify-self-start" onClick={() => open()}>
           <span className="arrow arrow--back">←</span> Quest log
-        </button>
+        </LinkButton>
         <PlayerQuestDetail
           table={table}
           quest={quest}

@@ -8,6 +8,7 @@ import { campaignQuests, groupQuests, type QuestBucket, questBucket } from '#mod
 import { useChanged } from '#platform/use-changed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { matcher } from '#model/base/search.ts'
@@ -90,9 +91,9 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
             {elsewhere.length > 0 && (
               <span className="flex flex-wrap gap-x-4">
                 {elsewhere.map(({ id, text }) => (
-                  <button key={id} type="button" className="link" onClick={() => setTab(id)}>
+                  <LinkButton key={id} onClick={() => setTab(id)}>
                     {text} <span className="arrow">→</span>
-                  </button>
+                  </LinkButton>
                 ))}
               </span>
             )}

@@ -23,6 +23,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -100,9 +101,9 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       <header className="quest-edit-head">
         <div className="quest-at">
           {onBack && (
-            <button type="button" className="link quest-back" aria-label="← Quests" onClick={onBack}>
+            <LinkButton className="quest-back" aria-label="← Quests" onClick={onBack}>
               <span className="arrow arrow--back">←</span> Quests
-            </button>
+            </LinkButton>
           )}
           <h2 className="heading">{quest?.title ?? 'New quest'}</h2>
         </div>
@@ -183,10 +184,10 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
           <section aria-label="Chronicle">
             <PartHead
               aside={
-                <button type="button" className="link" onClick={() => setSheet('entry')}>
+                <LinkButton onClick={() => setSheet('entry')}>
                   <Plus className="ico" aria-hidden />
                   Add entry
-                </button>
+                </LinkButton>
               }
             >
               Chronicle

@@ -13,6 +13,7 @@ import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { PinSelect, PlaceSelect } from './quest-choices.tsx'
 import { PartHead, QuestMark, settledLabel } from './quest-views.tsx'
@@ -40,10 +41,10 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
     <section aria-label="Objectives">
       <PartHead
         aside={
-          <button type="button" className="link" disabled={isFull} onClick={intoNewRow(add)}>
+          <LinkButton disabled={isFull} onClick={intoNewRow(add)}>
             <Plus className="ico" aria-hidden />
             Add objective
-          </button>
+          </LinkButton>
         }
       >
         Objectives

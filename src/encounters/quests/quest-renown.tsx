@@ -19,6 +19,7 @@ import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { PartHead } from './quest-views.tsx'
@@ -200,14 +201,13 @@ function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
         )
       })}
       {rows.length < mostRenownRewards && factions.length > 0 && (
-        <button
-          type="button"
-          className="link justify-self-start"
+        <LinkButton
+          className="justify-self-start"
           onClick={intoNewRow(() => onChange([...rows, { factionId, change: '10', who: 'party' }]))}
         >
           <Plus className="ico" aria-hidden />
           Add a renown reward
-        </button>
+        </LinkButton>
       )}
     </>
   )

@@ -9,6 +9,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { sortEncountersForReview } from './encounter-list.ts'
 
 interface SavedEncountersProps {
@@ -57,11 +58,7 @@ export function SavedEncounters({
       {encounters.length === 0 && (
         <p className="small">
           No encounters yet.{' '}
-          {another && (
-            <button type="button" className="link" onClick={() => void onGoTo(another.code)}>
-              Show those in {another.name}
-            </button>
-          )}
+          {another && <LinkButton onClick={() => void onGoTo(another.code)}>Show those in {another.name}</LinkButton>}
         </p>
       )}
       {isLong && (

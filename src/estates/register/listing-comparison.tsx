@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { propertyConditionLabels, propertyTypeLabels } from '#model/records/property/property-particulars.ts'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import type { ListedProperty } from './find-listings.ts'
 import { PropertyPicture } from './property-image.tsx'
@@ -26,9 +27,7 @@ export function ListingComparison({ compared, onClear }: { compared: readonly Li
     <section className="listing-comparison">
       <div className="section-head">
         <h2 className="subheading">Compare deeds · {compared.length} / 3</h2>
-        <button type="button" className="text-button" onClick={onClear}>
-          Clear comparison
-        </button>
+        <TextButton onClick={onClear}>Clear comparison</TextButton>
       </div>
       <table>
         <caption className="read-aloud">Selected property particulars</caption>

@@ -14,6 +14,7 @@ import { TextLink } from '#shell/links/text-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
@@ -96,9 +97,7 @@ export function PropertyMarketplace() {
             <FoundCount>{countOf(found.length, 'property', 'properties')} found</FoundCount>
           </p>
           {found.length < visible.length && isSearched && (
-            <button type="button" className="text-button" onClick={() => setFilters(start)}>
-              Clear property filters
-            </button>
+            <TextButton onClick={() => setFilters(start)}>Clear property filters</TextButton>
           )}
         </div>
       </PropertyFilters>

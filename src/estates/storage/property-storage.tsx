@@ -12,6 +12,7 @@ import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { TextLink } from '#shell/links/text-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import type { PropertyPart } from '../operations/property-part.ts'
 import { LotArt } from './lot-art.tsx'
 import { MaterialReviewForm } from './material-review-form.tsx'
@@ -98,9 +99,9 @@ export function PropertyStorage({ holding, site, state }: PropertyPart) {
           </ul>
         )}
         {stored.length > mostAtOnce && !showsAll && (
-          <button type="button" className="text-button stored-more" onClick={() => setShowsAll(true)}>
+          <TextButton className="stored-more" onClick={() => setShowsAll(true)}>
             Show all {countOf(stored.length, 'lot')}
-          </button>
+          </TextButton>
         )}
         {site.withdrawalApproval && (
           <p className="small hint">

@@ -8,6 +8,7 @@ import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
@@ -171,16 +172,13 @@ function TemplateJson({ edit }: { edit: TemplateDraft }) {
             onBlur={edit.leaveText}
           />
           {edit.isWritten && (
-            <button type="button" className="text-button justify-self-start" onClick={edit.discardText}>
+            <TextButton className="justify-self-start" onClick={edit.discardText}>
               Discard JSON edits
-            </button>
+            </TextButton>
           )}
           {edit.isReplaced && (
             <p role="status" className="small">
-              The fields replaced your JSON.{' '}
-              <button type="button" className="text-button" onClick={edit.bringTextBack}>
-                Bring it back
-              </button>
+              The fields replaced your JSON. <TextButton onClick={edit.bringTextBack}>Bring it back</TextButton>
             </p>
           )}
         </div>

@@ -10,6 +10,7 @@ import { shopListFingerprint } from '#model/rules/market/shop-lists.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ShopListEditor } from './shop-list-editor.tsx'
 import { itemsText } from './shop-list-rows.ts'
@@ -126,15 +127,14 @@ function DeleteShopListButton({ list }: { list: ShopList }) {
   }
   return (
     <>
-      <button
-        type="button"
-        className="text-button text-alarm"
+      <TextButton
+        className="text-alarm"
         aria-label={`Delete ${list.name}`}
         disabled={isBusy}
         onClick={() => void remove()}
       >
         Delete
-      </button>
+      </TextButton>
       <ErrorLine>{error}</ErrorLine>
     </>
   )

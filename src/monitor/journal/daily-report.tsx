@@ -9,6 +9,7 @@ import type {
 import { countOf } from '#model/base/text.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { EvidenceLinks } from '../outside-link.tsx'
 import { checkStatusPhrase } from '../severity.ts'
@@ -220,9 +221,7 @@ function evidenceOf(id: string, entry: MonitoringEntry | undefined) {
   if (!entry) return id
   const { source, sequence } = entry
   return (
-    <button
-      type="button"
-      className="text-button"
+    <TextButton
       onClick={({ currentTarget }) =>
         // The history may show the same entry.
         currentTarget
@@ -232,6 +231,6 @@ function evidenceOf(id: string, entry: MonitoringEntry | undefined) {
       }
     >
       View {source} evidence
-    </button>
+    </TextButton>
   )
 }

@@ -27,6 +27,7 @@ import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { NumberTextField } from '#ui/controls/number-input.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -304,9 +305,7 @@ export function AddLootForm(props: LinkedActionProps) {
       {unvalued > 1 && (
         <p className="small hint">
           {unvalued} of them have no value.{' '}
-          <button type="button" className="link" onClick={() => void fillValues('0 gp')}>
-            Enter 0 gp for those
-          </button>
+          <LinkButton onClick={() => void fillValues('0 gp')}>Enter 0 gp for those</LinkButton>
         </p>
       )}
       {mayPool && (

@@ -15,6 +15,7 @@ import { onePress } from '#platform/one-press.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { useAction } from '#shell/use-action.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 /** Characters who aren't finished, or are ready for a new level, while their players may write neither on the sheet. */
@@ -55,14 +56,9 @@ function ForAll({ characters, commandsFor, label, told, children, after, isQuiet
   return (
     <p className={clsx('py-3', isQuiet && 'small hint')}>
       {children}{' '}
-      <button
-        type="button"
-        className="link"
-        disabled={isBusy}
-        onClick={() => void whileBusy(() => onePress(() => reportFailure(send)))}
-      >
+      <LinkButton disabled={isBusy} onClick={() => void whileBusy(() => onePress(() => reportFailure(send)))}>
         {label}
-      </button>
+      </LinkButton>
       {after}
     </p>
   )

@@ -20,6 +20,7 @@ import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { AwayCharacters } from './away-characters.tsx'
 import { GroupEditor, GroupRow } from './group-marks.tsx'
@@ -190,13 +191,9 @@ function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose 
         )
       })}
       {mayAddGroup(groups) && (
-        <button
-          type="button"
-          className="text-button"
-          onClick={() => onChange({ ...draft, planned: [...planned, plannedGroup(colours)] })}
-        >
+        <TextButton onClick={() => onChange({ ...draft, planned: [...planned, plannedGroup(colours)] })}>
           + Add another group (up to 6)
-        </button>
+        </TextButton>
       )}
       <h3 className="caps mt-4">Who goes where</h3>
       <ul>

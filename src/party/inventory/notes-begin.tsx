@@ -1,5 +1,6 @@
 import { cutText } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 
 /** Longer notes begin with this much of them. */
 const shownNotes = 90
@@ -18,10 +19,10 @@ export function NotesBegin({ holding: { name, notes }, isUnfolded, onUnfold }: N
   return (
     <>
       {!isUnfolded && `${cutText(text, shownNotes).trimEnd()}… `}
-      <button type="button" className="link" aria-expanded={isUnfolded} onClick={onUnfold}>
+      <LinkButton aria-expanded={isUnfolded} onClick={onUnfold}>
         {isUnfolded ? 'less' : 'more'}
         <span className="read-aloud"> about {name}</span>
-      </button>
+      </LinkButton>
     </>
   )
 }

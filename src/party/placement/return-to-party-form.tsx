@@ -14,6 +14,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { MoneyField } from '#ui/money/money-input.tsx'
@@ -112,12 +113,8 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
         <legend className="mr-4 font-semibold sm:float-left">Items</legend>
         {items.length > 1 && (
           <span className="flex gap-x-4">
-            <button type="button" className="text-button" onClick={() => choose({ counts: allOf(items) })}>
-              All items
-            </button>
-            <button type="button" className="text-button" onClick={() => choose({ counts: {} })}>
-              None
-            </button>
+            <TextButton onClick={() => choose({ counts: allOf(items) })}>All items</TextButton>
+            <TextButton onClick={() => choose({ counts: {} })}>None</TextButton>
           </span>
         )}
         <div className="clear-both">

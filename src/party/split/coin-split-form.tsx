@@ -20,6 +20,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LateNotice } from '#ui/messages/late-notice.tsx'
@@ -154,16 +155,14 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
             onChange={setAmount}
           />
           {source && coinsToCopper(source.coins) > 0 && (
-            <button
-              type="button"
-              className="text-button"
+            <TextButton
               onClick={() => {
                 setAmount(balanceText(source))
                 setHeldAmount(balanceText(source))
               }}
             >
               Use whole balance ({balanceText(source)})
-            </button>
+            </TextButton>
           )}
         </div>
       </div>
@@ -274,11 +273,11 @@ function FoundCoins({ purse, copper, onReceived }: FoundCoinsProps) {
   // The purse could pay what was found out of its own coins, and nobody would notice.
   if (purse && missing <= 0)
     return (
-      <button type="button" className="text-button justify-self-start" disabled={isBusy} onClick={() => put(all)}>
+      <TextButton className="justify-self-start" disabled={isBusy} onClick={() => put(all)}>
         {isThere
           ? `Found another ${formatCopper(copper)}? Put them in first`
           : `Just found? Put in ${formatCopper(copper)} first`}
-      </button>
+      </TextButton>
     )
   return (
     <div className="grid justify-items-start gap-2">
@@ -287,9 +286,9 @@ function FoundCoins({ purse, copper, onReceived }: FoundCoinsProps) {
         Put in {formatCopper(copper)}
       </Button>
       {missing < copper && (
-        <button type="button" className="text-button" disabled={isBusy} onClick={() => put(rest)}>
+        <TextButton disabled={isBusy} onClick={() => put(rest)}>
           Put in only the missing {formatCopper(missing)}
-        </button>
+        </TextButton>
       )}
     </div>
   )

@@ -6,6 +6,7 @@ import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { eligibleSplitRecipients, splitRecipientProblem } from '#model/rules/splits/plan-coin-split.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { SamplePeople } from '../sample-people.tsx'
 import './split.css'
 
@@ -45,12 +46,8 @@ export function SplitRecipientPicker(props: SplitRecipientPickerProps) {
       <legend className="mr-4 font-semibold sm:float-left">{legend}</legend>
       {party.length > 1 && (
         <span className="flex flex-wrap gap-x-4">
-          <button type="button" className="text-button" onClick={() => choose(new Set(party.map((purse) => purse.id)))}>
-            All party characters
-          </button>
-          <button type="button" className="text-button" onClick={() => onChange([])}>
-            None
-          </button>
+          <TextButton onClick={() => choose(new Set(party.map((purse) => purse.id)))}>All party characters</TextButton>
+          <TextButton onClick={() => onChange([])}>None</TextButton>
         </span>
       )}
       <div className="clear-both">

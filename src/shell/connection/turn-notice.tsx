@@ -5,6 +5,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { openDrafts } from '../drafts/open-drafts.ts'
 import { readAppUrl } from '../links/app-paths.ts'
 import { useSplitView } from '../panes/split-view.ts'
@@ -64,9 +65,9 @@ export function TakeTurn() {
     setBusy(false)
   }
   return (
-    <button type="button" className="link" disabled={isBusy} onClick={() => void takeTurn()}>
+    <LinkButton disabled={isBusy} onClick={() => void takeTurn()}>
       Take the turn
-    </button>
+    </LinkButton>
   )
 }
 

@@ -1,4 +1,5 @@
 import { askConfirm } from '#platform/dialogs.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { ClashChoice } from './clash-choice.tsx'
 import type { Draft } from './use-draft.ts'
 
@@ -36,9 +37,7 @@ export function BroughtBack({ wasSent, onDiscard }: { wasSent?: boolean | undefi
       {wasSent
         ? 'You wrote this earlier, and may have sent it already. Look whether it arrived before you send it again.'
         : 'You wrote this earlier, and it isn’t saved yet.'}{' '}
-      <button type="button" className="link" onClick={() => void discard()}>
-        Discard
-      </button>
+      <LinkButton onClick={() => void discard()}>Discard</LinkButton>
     </p>
   )
 }

@@ -3,6 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 
 interface UndoLineProps {
   line: LedgerLine
@@ -70,8 +71,8 @@ function UndoButton({ what, title, effect, onUndo }: UndoButtonProps) {
     if (isSure) await onUndo()
   }
   return (
-    <button type="button" className="link" aria-label={`Undo: ${what}`} onClick={() => void ask()}>
+    <LinkButton aria-label={`Undo: ${what}`} onClick={() => void ask()}>
       Undo
-    </button>
+    </LinkButton>
   )
 }

@@ -7,6 +7,7 @@ import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { isSecondKey } from '#platform/one-press.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import { LookUpLink } from '../open-rules/look-up-link.tsx'
 import './command-palette.css'
@@ -141,9 +142,7 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
               <span className="arrow arrow--up">↑</span> <span className="arrow arrow--down">↓</span> to move · Enter to
               open · Esc to close ·
             </span>
-            <button type="button" className="text-button" onClick={openShortcutsSheet}>
-              Keyboard shortcuts (?)
-            </button>
+            <TextButton onClick={openShortcutsSheet}>Keyboard shortcuts (?)</TextButton>
           </p>
         </Dialog.Content>
       </Dialog.Portal>

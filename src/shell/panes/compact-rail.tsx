@@ -2,6 +2,7 @@ import { Menu, X } from 'lucide-react'
 import { type MouseEvent, useId, useState } from 'react'
 import { BrandMark } from '#ui/brand-mark.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { openManagement } from '../frame/management-button.tsx'
 import { NavLinks } from '../frame/nav-links.tsx'
 import { ToolLinks } from '../frame/tool-links.tsx'
@@ -52,9 +53,9 @@ export function CompactRail() {
         </nav>
         <div className="band" />
         <ToolLinks />
-        <button type="button" className="link mx-2 mt-3" onClick={openManagement}>
+        <LinkButton className="mx-2 mt-3" onClick={openManagement}>
           Settings & Management
-        </button>
+        </LinkButton>
         <WebsiteLink className="mt-auto" />
       </div>
     </aside>

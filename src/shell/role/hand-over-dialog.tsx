@@ -8,6 +8,7 @@ import { playerView } from '#model/view/player-view.ts'
 import { localActor, type Seat } from '#storage/device/seat.ts'
 import { lendDevice } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -61,11 +62,7 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
         {players && players.length > 0 && (
           <fieldset>
             <legend className="label">Who plays on it?</legend>
-            {players.length > 1 && (
-              <button type="button" className="text-button" onClick={() => setChosen(playerIds)}>
-                Everybody
-              </button>
-            )}
+            {players.length > 1 && <TextButton onClick={() => setChosen(playerIds)}>Everybody</TextButton>}
             <TickRows rows={players} ticked={purseIds} onTick={setChosen} />
           </fieldset>
         )}

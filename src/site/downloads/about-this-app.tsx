@@ -3,6 +3,7 @@ import { appVersion } from '#contract/app-version.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { appPlugin, isPhoneApp, phonePlatform } from '#platform/phone-bridge.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { FactRow } from '#ui/lists/fact-row.tsx'
 import { describeClient } from '../client-kind.ts'
 import { useReleaseIdentity } from '../release-identity.ts'
@@ -83,10 +84,7 @@ function HostedRelease() {
   if (state.status === 'failed')
     return (
       <>
-        Release identity unavailable.{' '}
-        <button type="button" className="text-button" onClick={retry}>
-          Retry
-        </button>
+        Release identity unavailable. <TextButton onClick={retry}>Retry</TextButton>
       </>
     )
   const { commit, runId } = state.identity

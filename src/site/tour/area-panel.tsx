@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { ProductShot } from '../product-shot.tsx'
 import { productShotAlts, productShotSize } from '../product-shots.ts'
 import { DmTag, SmallCaps } from '../site-marks.tsx'
@@ -51,9 +52,7 @@ export function AreaPanel({ area, audience, isShown, openCards, onCards }: AreaP
         <section className="tour-major">
           <header className="tour-head">
             <h3 className="heading">Major features</h3>
-            <button type="button" className="link" onClick={() => onCards(keys, !allOpen)}>
-              {allOpen ? 'Collapse all' : 'Expand all'}
-            </button>
+            <LinkButton onClick={() => onCards(keys, !allOpen)}>{allOpen ? 'Collapse all' : 'Expand all'}</LinkButton>
           </header>
           {major.map((feature) => {
             const key = cardKey(area, feature.title)

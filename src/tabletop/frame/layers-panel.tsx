@@ -1,6 +1,7 @@
 import { type MapRecordKind, mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import { QuestLayerSwitches } from '../quests/quest-layer-switches.tsx'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
@@ -80,9 +81,9 @@ export function LayersPanel({ grid, gridMode, quests, onMore, onClose, ...filter
       )}
       <KindFilter {...filter} />
       {quests && <QuestLayerSwitches quests={quests} />}
-      <button type="button" className="link" onClick={onMore}>
+      <LinkButton onClick={onMore}>
         More in Settings › View <span className="arrow">→</span>
-      </button>
+      </LinkButton>
     </SidePanel>
   )
 }

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useId } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import './grid-mode.css'
@@ -65,9 +66,9 @@ export function GridModeDialog(props: GridModeDialogProps) {
       </div>
       <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
-        <button type="button" className="link grid-just-on" disabled={isBusy} onClick={onJustTurnOn}>
+        <LinkButton className="grid-just-on" disabled={isBusy} onClick={onJustTurnOn}>
           Just turn it on: leave tokens as they are
-        </button>
+        </LinkButton>
         <Button variant="secondary" onClick={onClose}>
           Cancel
         </Button>

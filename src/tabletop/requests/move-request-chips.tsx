@@ -4,6 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MoveRequest } from '#model/records/world/move-request.ts'
 import { useAction } from '#shell/use-action.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import './requests.css'
 
 interface MoveRequestChipsProps {
@@ -32,9 +33,9 @@ export function MoveRequestChips({ map, mustAsk, requests }: MoveRequestChipsPro
         <p key={id}>
           {findById(map.tokens ?? [], tokenId)?.label ?? (toMapId === undefined ? 'Token' : 'Your way here')}: waiting
           for the DM ·
-          <button type="button" className="link" disabled={isBusy} onClick={() => void withdraw(id)}>
+          <LinkButton disabled={isBusy} onClick={() => void withdraw(id)}>
             Withdraw
-          </button>
+          </LinkButton>
         </p>
       ))}
     </div>

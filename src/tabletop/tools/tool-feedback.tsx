@@ -4,6 +4,7 @@ import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { TakeTurn } from '#shell/connection/turn-notice.tsx'
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type TokenMoving, useIsRefused } from './use-token-moving.ts'
 
@@ -26,12 +27,10 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
       {isRefused && (
         <p className="map-notice">
           Not moved.
-          <button type="button" className="link" disabled={isBusy} onClick={moving.retry}>
+          <LinkButton disabled={isBusy} onClick={moving.retry}>
             {moving.isWalled() ? 'Move anyway' : 'Try again'}
-          </button>
-          <button type="button" className="link" onClick={() => moving.dropRefused()}>
-            Put back
-          </button>
+          </LinkButton>
+          <LinkButton onClick={() => moving.dropRefused()}>Put back</LinkButton>
         </p>
       )}
       <RoomLine />

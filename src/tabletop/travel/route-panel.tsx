@@ -15,6 +15,7 @@ import { Form } from '#ui/controls/form.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select, SelectField } from '#ui/controls/select.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -52,9 +53,7 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
         {isDm && frame?.kind === 'scale' && !scale && (
           <>
             {' · '}
-            <button type="button" className="link" onClick={planner.beginScale}>
-              Change scale
-            </button>
+            <LinkButton onClick={planner.beginScale}>Change scale</LinkButton>
           </>
         )}
       </p>

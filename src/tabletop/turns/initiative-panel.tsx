@@ -17,6 +17,7 @@ import { onePress } from '#platform/one-press.ts'
 import { useAction } from '#shell/use-action.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { MissingFighters } from './missing-fighters.tsx'
@@ -57,9 +58,7 @@ export function InitiativePanel({ map, table, isDm, fight, openControls, onClose
             </Button>
             <div className="map-initiative-ways">
               <ArrowLink href={`/encounters?encounter=${encodeURIComponent(encounter.id)}`}>Full tracker</ArrowLink>
-              <button type="button" className="link" onClick={openControls}>
-                Encounter map controls
-              </button>
+              <LinkButton onClick={openControls}>Encounter map controls</LinkButton>
             </div>
           </>
         )

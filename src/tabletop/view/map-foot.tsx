@@ -9,6 +9,7 @@ import { mapMovementMode } from '#model/rules/maps/movement.ts'
 import { seesNothing } from '#model/rules/maps/sight.ts'
 import { useStored } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -66,9 +67,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
         {props.notice && (
           <p role="status" className="map-notice">
             {props.notice}
-            <button type="button" className="link" onClick={props.dismissNotice}>
-              Dismiss
-            </button>
+            <LinkButton onClick={props.dismissNotice}>Dismiss</LinkButton>
           </p>
         )}
         {isStale && <ErrorLine>Handouts could not be refreshed. Showing the last loaded handouts.</ErrorLine>}

@@ -5,6 +5,7 @@ import { mapOfCharacter } from '#model/rules/world/zone-travel.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -53,10 +54,7 @@ export function OwnTokenLine({ character, claim }: OwnTokenLineProps) {
     )
   return (
     <p role="status" className="map-notice map-claim">
-      Tap a square to place {character.name}.
-      <button type="button" className="link" onClick={claim.cancel}>
-        Cancel
-      </button>
+      Tap a square to place {character.name}.<LinkButton onClick={claim.cancel}>Cancel</LinkButton>
     </p>
   )
 }

@@ -3,6 +3,7 @@ import { Button } from '#ui/controls/button.tsx'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -113,13 +114,9 @@ export function SidePanels(all: SidePanelsProps) {
             {setup.panel}
             {/* Where the panel turns into another one, such as after a grid was added, this line would draw it to its end. */}
             <div className="grid justify-items-start gap-1 pt-3 [overflow-anchor:none]">
-              <button
-                type="button"
-                className="link"
-                onClick={() => runWithContextGuard(() => panels.openSettings(settingsGroupOf(armed.tool)))}
-              >
+              <LinkButton onClick={() => runWithContextGuard(() => panels.openSettings(settingsGroupOf(armed.tool)))}>
                 Related settings <span className="arrow">→</span>
-              </button>
+              </LinkButton>
               {!armed.opensPanel && (
                 <p className="small hint">
                   Press the map again to move the pin. Saving keeps the tool ready for the next one; “Select / move”

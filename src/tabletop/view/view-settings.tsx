@@ -1,6 +1,7 @@
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { KindFilter, type ShownKinds } from '../frame/layers-panel.tsx'
 import { MapShortcuts } from '../frame/map-shortcuts.tsx'
 import { type MapSettingsGroup, SettingsDrawer, type SettingsDrawerProps } from '../frame/settings-drawer.tsx'
@@ -44,9 +45,7 @@ function Places({ settings, placed, onShow }: ViewSettingsProps) {
           <ul className="map-entries">
             {placed.map((record) => (
               <li key={`${record.kind}:${record.id}`}>
-                <button type="button" className="link" onClick={() => onShow(record)}>
-                  {record.label}
-                </button>
+                <LinkButton onClick={() => onShow(record)}>{record.label}</LinkButton>
                 <span className="small hint">{record.kind}</span>
               </li>
             ))}

@@ -7,6 +7,7 @@ import { mapPlaceKey } from '#model/rules/world/place-keys.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import type { PlacementKind } from '../view/viewport-props.ts'
 import { TravelSection } from '../travel/travel-section.tsx'
@@ -105,9 +106,9 @@ function ZonesButton({ table, mapId }: { table: CampaignTable; mapId: string }) 
   const [isOpen, setOpen] = useState(false)
   return (
     <>
-      <button type="button" className="link justify-self-start" onClick={() => setOpen(true)}>
+      <LinkButton className="justify-self-start" onClick={() => setOpen(true)}>
         Zones… (maps that count as one place)
-      </button>
+      </LinkButton>
       {isOpen && <ZonesDialog table={table} open onOpenChange={setOpen} initialZone={mapPlaceKey(table, mapId)} />}
     </>
   )

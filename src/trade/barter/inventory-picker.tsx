@@ -11,6 +11,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
@@ -186,11 +187,7 @@ function Inventory({ lots, nameOf, tray, hidden, toggle, spoken }: InventoryProp
         {matching.length === 0 && (
           <p className="hint">{lots.length > 0 ? 'No matching goods.' : 'No available goods.'}</p>
         )}
-        {left > 0 && (
-          <button type="button" className="text-button" onClick={() => setCount(count + moreShown)}>
-            Show more goods ({left})
-          </button>
-        )}
+        {left > 0 && <TextButton onClick={() => setCount(count + moreShown)}>Show more goods ({left})</TextButton>}
         <p className="small hint mt-2">Tap goods to add or remove them. Set quantities in the offer tray.</p>
       </FoldSection>
     </div>

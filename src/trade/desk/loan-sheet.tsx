@@ -12,6 +12,7 @@ import { TextLink } from '#shell/links/text-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -59,9 +60,9 @@ export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose
       {(isOwed || request?.purseId === purseId) && (
         <div className="flex flex-wrap gap-x-5">
           {isOwed && (
-            <button type="button" className="link" disabled={!isIdle} onClick={onEdit}>
+            <LinkButton disabled={!isIdle} onClick={onEdit}>
               Edit terms
-            </button>
+            </LinkButton>
           )}
           {request?.purseId === purseId && (
             <TextLink href={`/features/bank#${loanRequestAnchorId(request.id)}`}>View original loan request</TextLink>

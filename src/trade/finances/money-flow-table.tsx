@@ -3,6 +3,7 @@ import { Fragment, type ReactNode, useState } from 'react'
 import { signedMoney } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 
 interface MoneyFlowTableProps {
@@ -79,9 +80,7 @@ export function MoneyFlowTable({ rows, weekly }: MoneyFlowTableProps) {
   return (
     <>
       {shown.length < rows.length && (
-        <button type="button" className="text-button" onClick={() => showAll(true)}>
-          Show earlier {weekly ? 'weeks' : 'sessions'}
-        </button>
+        <TextButton onClick={() => showAll(true)}>Show earlier {weekly ? 'weeks' : 'sessions'}</TextButton>
       )}
       <FigureTable label={`Money in and out by ${weekly ? 'in-game week' : 'session'}`} className="flow-table">
         <thead>

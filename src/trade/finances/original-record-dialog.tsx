@@ -3,6 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
 interface OriginalRecordDialogProps {
@@ -19,9 +20,9 @@ export function OriginalRecordDialog({ record, label, children }: OriginalRecord
   const bought = purchase?.holding
   return (
     <>
-      <button type="button" className="text-button" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+      <TextButton aria-haspopup="dialog" onClick={() => setOpen(true)}>
         {label}
-      </button>
+      </TextButton>
       <ThemedDialog open={isOpen} onOpenChange={setOpen} title={label}>
         <section aria-label="Original financial record" className="grid gap-2">
           <p>

@@ -15,6 +15,7 @@ import { useAction } from '#shell/use-action.ts'
 import { FoldButton } from '#ui/controls/fold-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { Facts } from '#ui/lists/facts.tsx'
@@ -153,14 +154,12 @@ function LotEnd({ lot, fund, onFault }: LotEndProps) {
   }
   return (
     <p className="pool-lot-end">
-      <button
-        type="button"
-        className="text-button"
+      <TextButton
         disabled={isBusy}
         onClick={({ currentTarget }) => void stayInList(currentTarget.closest('.pool-lot'), '.pool-lot', takeOut)}
       >
         Take out of pool (keep in {fund})
-      </button>
+      </TextButton>
       <ArrowLink href={`/features/review?from=%2Fparty#loot-${lot.id}`}>Resolve this item</ArrowLink>
     </p>
   )

@@ -14,6 +14,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { BesideList } from '#ui/beside-list.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { FactRow } from '#ui/lists/fact-row.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
@@ -49,11 +50,7 @@ export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
     return (
       <p className="banner">
         The treasure pool lives in a party fund. This campaign has none, so the pool is not available.{' '}
-        {isDm && onAddFund && (
-          <button type="button" className="link" onClick={onAddFund}>
-            Add party fund
-          </button>
-        )}
+        {isDm && onAddFund && <LinkButton onClick={onAddFund}>Add party fund</LinkButton>}
       </p>
     )
   return <OpenPool table={table} lots={lots} own={isDm ? undefined : purseIds} onSellSplit={onSellSplit} />

@@ -23,6 +23,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LateNotice } from '#ui/messages/late-notice.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -290,9 +291,9 @@ function Unmarked({ table, resolution, plan }: PlannedProps) {
   return (
     <p className="banner">
       {told.join(' ')} If you resolve now, they count as Pass.{' '}
-      <button type="button" className="link" onClick={leave}>
+      <LinkButton onClick={leave}>
         {open.length === 1 ? 'Leave that one for later' : `Leave those ${open.length} for later`}
-      </button>
+      </LinkButton>
     </p>
   )
 }

@@ -4,6 +4,7 @@ import type { SaveCopy } from '#platform/dialogs.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { isSecondKey } from '#platform/one-press.ts'
 import { Button, type ButtonVariant } from '../controls/button.tsx'
+import { TextButton } from '../controls/text-button.tsx'
 import { ErrorLine } from '../messages/error-line.tsx'
 import { PortalContainerContext } from './portal-container.ts'
 import { DialogFoot } from './themed-dialog.tsx'
@@ -96,9 +97,9 @@ export function CopyFirst({ save }: { save: SaveCopy }) {
   }
   return (
     <div className="mt-3 grid justify-items-start gap-2">
-      <button type="button" className="text-button" aria-disabled={state === 'saving'} onClick={() => void run()}>
+      <TextButton aria-disabled={state === 'saving'} onClick={() => void run()}>
         Download a copy first
-      </button>
+      </TextButton>
       <p role="status" className="small hint empty:hidden">
         {state === 'saving' ? 'Preparing the copy…' : state === 'saved' && 'The copy is saved.'}
       </p>

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { clsx } from 'clsx'
 import { IconButton } from '../controls/icon-button.tsx'
+import { LinkButton } from '../controls/text-button.tsx'
 import { comeAlong } from '../use-addressed.ts'
 import './list-with-record.css'
 
@@ -28,9 +29,9 @@ export function ListWithRecord({ name, list, openId, title, onClose, children }:
       </section>
       {openId !== undefined && (
         <section key={openId} ref={record} tabIndex={-1} aria-label={title} className="spread-record">
-          <button type="button" className="link spread-back" aria-label={`← ${name}`} onClick={onClose}>
+          <LinkButton className="spread-back" aria-label={`← ${name}`} onClick={onClose}>
             <span className="arrow arrow--back">←</span> {name}
-          </button>
+          </LinkButton>
           {children}
         </section>
       )}

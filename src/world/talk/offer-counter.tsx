@@ -7,6 +7,7 @@ import { lotNames } from '#model/rules/items/lot-names.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { TextLink } from '#shell/links/text-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { LotTile } from '../counter/lot-tile.tsx'
@@ -123,9 +124,7 @@ function OfferColumn({ title, lots: held, tray, onChange, coins, coinsName }: Of
       </div>
       {lots.length === 0 && <p className="hint">Nothing to offer here.</p>}
       {lots.length > firstShown && (
-        <button type="button" className="text-button" onClick={() => setWhole(!isWhole)}>
-          {isWhole ? 'Show fewer' : `Show all ${lots.length}`}
-        </button>
+        <TextButton onClick={() => setWhole(!isWhole)}>{isWhole ? 'Show fewer' : `Show all ${lots.length}`}</TextButton>
       )}
       <label className="talk-entry">
         <span>{coins}</span>

@@ -28,6 +28,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberTextField } from '#ui/controls/number-input.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { QuickTimes } from './quick-times.tsx'
 import { TimeHistory } from './time-history.tsx'
@@ -227,10 +228,7 @@ function Clock({ table, sessionName }: { table: CampaignTable; sessionName: stri
       <p className="small hint">
         {sessionName === undefined ? (
           <>
-            <button type="button" className="text-button" onClick={openSessionSheet}>
-              Start a recorded session
-            </button>{' '}
-            from the Desk to advance time.
+            <TextButton onClick={openSessionSheet}>Start a recorded session</TextButton> from the Desk to advance time.
           </>
         ) : (
           `Active session: ${sessionName}`

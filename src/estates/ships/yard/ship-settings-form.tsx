@@ -3,6 +3,7 @@ import type { Vessel } from '#model/records/fleet/vessel.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { TextButton } from '#ui/controls/text-button.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
@@ -158,9 +159,9 @@ function ShipLists({ edit }: { edit: ReturnType<typeof useVesselDraft> }) {
             ))}
           </div>
           {edit.isWritten && (
-            <button type="button" className="text-button justify-self-start" onClick={edit.discardText}>
+            <TextButton className="justify-self-start" onClick={edit.discardText}>
               Discard JSON edits
-            </button>
+            </TextButton>
           )}
         </div>
       </SmallFold>

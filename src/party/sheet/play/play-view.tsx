@@ -6,6 +6,7 @@ import { initiativeBonus, spellNumbers } from '#model/rules/characters/trained-b
 import { useIsOnline } from '#platform/online-status.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { TextLink } from '#shell/links/text-link.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
 import { ActionsPanel, SkillsPanel, SpellsPanel } from './play-panels.tsx'
@@ -78,9 +79,9 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
         <section className="play-acts" aria-label="Play">
           <div className="play-head">
             <Tabs label="Play sections" prefix={id} tabs={sections} current={section} onChange={setSection} />
-            <button type="button" className="link" onClick={onTray}>
+            <LinkButton onClick={onTray}>
               Jump to dice tray <span className="arrow arrow--down">↓</span>
-            </button>
+            </LinkButton>
             <p className="play-last">
               {lastRoll && (
                 <>
@@ -92,9 +93,9 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
                 </>
               )}
             </p>
-            <button type="button" className="link play-details" onClick={() => onEdit('details')}>
+            <LinkButton className="play-details" onClick={() => onEdit('details')}>
               Details
-            </button>
+            </LinkButton>
           </div>
           <div {...tabPanel(id, section)}>
             {section === 'actions' && (

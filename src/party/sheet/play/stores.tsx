@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { LinkButton } from '#ui/controls/text-button.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
 import { Notches } from '../notches.tsx'
 
@@ -24,9 +25,7 @@ export const Resources = memo(function Resources({ resources, isEditable, onUse,
         <h3 className="caps" id="sheet-resources">
           Resources
         </h3>
-        <button type="button" className="link" onClick={() => onEdit('combat')}>
-          Manage
-        </button>
+        <LinkButton onClick={() => onEdit('combat')}>Manage</LinkButton>
       </div>
       <ul>
         {resources.map(({ name, current, max }, index) => (
@@ -56,9 +55,9 @@ export const SpellSlots = memo(function SpellSlots({ slots, isEditable, onUse, o
         <h3 className="caps" id="sheet-slots">
           Spell slots
         </h3>
-        <button type="button" className="link" onClick={() => onEdit('spells')}>
+        <LinkButton onClick={() => onEdit('spells')}>
           {left} remaining · Manage <span className="arrow">→</span>
-        </button>
+        </LinkButton>
       </div>
       <ul className="play-slots">
         {/* A warlock has slots of one level only, and none of those below it. */}

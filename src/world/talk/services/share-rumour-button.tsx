@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { runCommand } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { cutText } from '#model/base/text.ts'
+import { TextButton } from '#ui/controls/text-button.tsx'
 
 interface ShareRumourButtonProps {
   text: string
@@ -40,13 +41,8 @@ export function ShareRumourButton({ text, npcName, purseId }: ShareRumourButtonP
     }
   }
   return (
-    <button
-      type="button"
-      className="text-button"
-      disabled={state !== 'idle' && state !== 'failed'}
-      onClick={() => void share()}
-    >
+    <TextButton disabled={state !== 'idle' && state !== 'failed'} onClick={() => void share()}>
       {labels[state]}
-    </button>
+    </TextButton>
   )
 }
