@@ -19,7 +19,7 @@ import { MapWorkspaceFrame } from './map-workspace-frame.tsx'
 import { SettingsDrawer } from './settings-drawer.tsx'
 import { SidePanel } from './side-panel.tsx'
 import { mapToolLayout } from './tool-layout.ts'
-import { setToolNames } from './tool-names.ts'
+import { setToolNames, useNamesShown } from './tool-names.ts'
 import { rovingToolIndex } from './use-roving-tools.ts'
 import { useTitleBar } from './use-title-bar.ts'
 
@@ -63,6 +63,18 @@ test.each([
   const { render: draw } = await import('@testing-library/react')
   draw(<Said use={useToolNames} />)
   expect(screen.getByRole('status').textContent).toBe(state)
+})
+
+test.each([
+  [1024, 'true'],
+  [960, 'false'],
+])('a window of %i pixels has room for the names of tools beside the map: %s', (width, hasRoom) => {
+  vi.spyOn(window, 'innerWidth', 'get').mockReturnValue(width)
+  vi.spyOn(window, 'innerHeight', 'get').mockReturnValue(950)
+  onTestFinished(() => void vi.restoreAllMocks())
+  setToolNames('shown')
+  render(<Said use={() => String(useNamesShown())} />)
+  expect(screen.getByRole('status').textContent).toBe(hasRoom)
 })
 
 function Said({ use }: { use: () => string }) {
