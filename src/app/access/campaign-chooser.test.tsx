@@ -296,6 +296,19 @@ test('an account finds the campaigns that it runs or plays in, and a refusal lea
   expect([JSON.stringify(localStorage), isGuestSession()]).toEqual([before, true])
 })
 
+test('a player of two tables reads first which they went over to last, and who they are there', async () => {
+  const seat = { code: 'BBBB', token: 't', seatId: 's', purseIds: ['wren'], character: 'Wren', userId: 'ann', at: 3 }
+  localStorage.setItem('coinreckon.player.last-seat.v1.BBBB', JSON.stringify(seat))
+  members.push(
+    { ...entry, code: 'AAAA', name: 'Saltmarsh', role: 'player', updated_at: 2 },
+    { ...entry, code: 'BBBB', name: 'Thornwick', role: 'player' },
+  )
+  await arrive()
+  const names = screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)
+  expect(names).toEqual(['Thornwick', 'Saltmarsh'])
+  screen.getByText(/^You play here as Wren · Campaign ID BBBB/)
+})
+
 test('a guest of two tables, with characters of one name, reads which one was last, and finds the other', async () => {
   refusals['get-session'] = 'Sign in first.'
   for (const [at, campaignName] of ['Long ago', 'Saltmarsh'].entries()) {

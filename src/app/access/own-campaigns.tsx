@@ -12,6 +12,7 @@ import { opening, resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels, seatNames } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { TextLink } from '#shell/links/text-link.tsx'
+import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { OpeningStatus } from '#account/campaigns/opening-status.tsx'
@@ -77,9 +78,13 @@ export function OwnCampaigns({ library: found, isNewDevice, onFault, onOwn, chil
       const { beginWithCloudBackup } = await loadBackups()
       await beginWithCloudBackup(id, () => claimDeviceCampaign(user)).finally(() => opening.write(undefined))
     })
-  const rooms = members.filter(
-    ({ role, archived, closed }) => !archived && (role === 'dm' || (role === 'player' && !closed)),
-  )
+  const [lastSeats] = useState(listLastSeats)
+  const seatIn = (member: LibraryMember) => lastSeats.find(({ code }) => code === member.code)
+  // The account knows when a table was opened from there, and this device when somebody went over from another one.
+  const usedAt = (member: LibraryMember) => Math.max(member.updated_at, seatIn(member)?.at ?? 0)
+  const rooms = members
+    .filter(({ role, archived, closed }) => !archived && (role === 'dm' || (role === 'player' && !closed)))
+    .toSorted((one, other) => usedAt(other) - usedAt(one))
   const names = rooms.map(libraryCampaignName)
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
@@ -120,6 +125,7 @@ export function OwnCampaigns({ library: found, isNewDevice, onFault, onOwn, chil
             <CampaignRow
               key={member.code}
               member={member}
+              character={member.role === 'player' ? seatIn(member)?.character : undefined}
               isFirst={index === 0}
               hasTwin={names.some((name, other) => other !== index && name === names[index])}
               isBusy={isBusy}
@@ -203,6 +209,8 @@ function CharactersLink({ className }: { className: string }) {
 
 interface CampaignRowProps {
   member: LibraryMember
+  /** Who is played there, as far as this device knows. */
+  character: string | undefined
   /** The one that was used last. */
   isFirst: boolean
   /** A campaign that was shared anew each evening has several rooms of one name: only their dates tell which goes on. */
@@ -211,12 +219,18 @@ interface CampaignRowProps {
   onResume: () => void
 }
 
-function CampaignRow({ member, isFirst, hasTwin, isBusy, onResume }: CampaignRowProps) {
+function CampaignRow({ member, character, isFirst, hasTwin, isBusy, onResume }: CampaignRowProps) {
   const { code } = member
   const name = libraryCampaignName(member)
   const { mode, room, play } = roomLabels(member)
   const label = resumeLabel(member)
-  const about = [seatNames[member.role], `Campaign ID ${code}`, mode, room, play]
+  const about = [
+    seatNames[member.role] + (character ? ` as ${character}` : ''),
+    `Campaign ID ${code}`,
+    mode,
+    room,
+    play,
+  ]
   if (hasTwin) about.push(`Last opened or saved ${formatMoment(member.updated_at)}`)
   return (
     <li className="gate-row">
