@@ -39,6 +39,8 @@ export interface ToolDesk {
   turn: TurnStatus | undefined
   camera: MapCameraControl
   isBusy: boolean
+  /** No token can be moved, also not once what is on its way is done. */
+  isClosed: boolean
   /** Others play, or nobody does: nothing can be changed. */
   isLocked: boolean
 

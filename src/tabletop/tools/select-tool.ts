@@ -59,7 +59,9 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
     else if (wasSelected) now.selection.select(ids.filter((id) => id !== tokenId))
   }
   const isMovable = [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
-  if (!grid || desk.isBusy || !isMovable) return { release, undo }
+  // While one is on its way, the next can be taken.
+  const isUnderWay = desk.isBusy && desk.moving.moves.read().some((move) => ids.includes(move.tokenId))
+  if (!grid || desk.isClosed || isUnderWay || !isMovable) return { release, undo }
   if (turn?.combat && turn.acting?.tokenId !== tokenId) {
     desk.moving.refuseTurn(tokenId)
     // The inspector would cover on a phone why it can't be moved.

@@ -105,13 +105,16 @@ export function passesWall({ map, seat }: ToolDesk, moves: readonly TokenMove[])
   })
 }
 
+/** Moves that were sent while others were on their way. */
+export const underWay = new WeakSet<readonly TokenMove[]>()
+
 /** Moves tokens. Until that is done, and after a refusal, they are shown where they would go. */
 export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], options: MoveOptions = {}): void {
   const { seen, hasUndo, isForced = false } = options
-  const { map, seat, isBusy, act } = desk
+  const { map, seat, isBusy, isClosed, act } = desk
   const { moves, ignoresWalls } = desk.moving
   const { id: mapId, grid, tokens = [] } = map
-  if (!grid || wanted.length === 0 || isBusy) return
+  if (!grid || wanted.length === 0 || isClosed) return
   // Brought back to where they stood, they ask for nothing.
   if (wanted.every(({ before, after }) => sameParts(before, after))) return moves.write(noMoves)
   const isInside = wanted.every(({ tokenId, after }) => {
@@ -133,6 +136,13 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], options:
     moves: [...wanted],
     ignoreWalls: isForced || ignoresWalls,
   }
+  // The next one may be in hand by then.
+  const drop = () => moves.read() === wanted && moves.write(noMoves)
+  if (isBusy && isPossible) {
+    underWay.add(wanted)
+    void reportCommand(command, { fallback: 'The token could not be moved.' }).then(drop)
+    return
+  }
   act(
     () => {
       must(isInside, 'Keep every selected token inside the grid.')
@@ -140,7 +150,7 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], options:
       return command
     },
     (outcome) => {
-      moves.write(noMoves)
+      drop()
       if (!hasUndo) return
       const back = wanted.map(({ tokenId, before, after }) => ({ tokenId, before: after, after: before }))
       tellOutcome(outcome, `Moved ${countOf(wanted.length, 'token')} on ${map.name}`, {

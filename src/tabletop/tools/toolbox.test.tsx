@@ -112,6 +112,19 @@ test('a selection moves together, by pointer and by keyboard, and a refused move
   expect(tools().selection.ids).toEqual(['wolf'])
 })
 
+test('while one token is on its way, the next can be taken', async () => {
+  const names = ['ana', 'wolf', 'bat']
+  const { places, tools } = await openTools({ tokens: names.map((id, row) => token(id, 1, row)) })
+  for (const [row, id] of names.entries()) {
+    act(() => void tools().press.down(square(1, row), id))
+    act(() => void tools().press.move(square(5, row)))
+    act(() => void tools().press.up(square(5, row)))
+    expect(tools().busy).toBe(true)
+  }
+  await waitFor(async () => expect(await places()).toEqual({ ana: [5, 0], wolf: [5, 1], bat: [5, 2] }))
+  await waitFor(() => expect(tools().moving.moves.read()).toEqual([]))
+})
+
 test('a token that stood between squares walks on by keys once the map keeps to them', async () => {
   const { drag, press, places } = await openTools({ tokens: [{ ...hero('ana', 3, 1), offsetX: 0.2 }] })
   await drag('ana', [square(3, 1)])

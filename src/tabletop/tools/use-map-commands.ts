@@ -25,7 +25,8 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
   const isWaiting = room.joined && !room.mine
   const isLocked = room.viewOnly === true || isWaiting
   // Players move their tokens on anybody's turn: in a fight, its order decides.
-  const isBusy = isSending || room.viewOnly === true || (isWaiting && isDm)
+  const isClosed = room.viewOnly === true || (isWaiting && isDm)
+  const isBusy = isSending || isClosed
 
   /** What became of the last action is news only on its own map, and until something else is done. */
   const [toldOn, setToldOn] = useState('')
@@ -46,6 +47,7 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
     isSending,
     isLocked,
     isBusy,
+    isClosed,
     scene,
     act,
     change: (next: Parameters<SceneChanges['change']>[0]) => {

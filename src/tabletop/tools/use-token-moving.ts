@@ -5,7 +5,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import type { ToolDesk } from './scene-tool.ts'
-import { noMoves, passesWall, sendMoves, steppedMoves, type TokenMove } from './token-moves.ts'
+import { noMoves, passesWall, sendMoves, steppedMoves, type TokenMove, underWay } from './token-moves.ts'
 
 /** How tokens get from one square to another, and what becomes of it. */
 export interface TokenMoving {
@@ -68,7 +68,7 @@ export function useTokenMoving({ map, isSending, isPressed, desk, onDropped }: T
   })
   useEffect(() => dropStale(), [tokens, isSending])
   const tellRefused = useEffectEvent(() => {
-    if (isPressed() || moves.read().length === 0) return
+    if (isPressed() || moves.read().length === 0 || underWay.has(moves.read())) return
     refused.write([...moves.read()])
     moves.write(refused.read())
   })

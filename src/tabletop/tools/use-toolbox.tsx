@@ -59,7 +59,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const commands = useMapCommands(map, isDm)
-  const { scene, act, isBusy, isLocked, isSending } = commands
+  const { scene, act, isBusy, isClosed, isLocked, isSending } = commands
 
   const [toolId, setTool] = useState<SceneToolId>('select')
   const tool: SceneTool = toolTable[toolId]
@@ -97,6 +97,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
     turn,
     camera,
     isBusy,
+    isClosed,
     isLocked,
     selection,
     moving,
