@@ -1,4 +1,4 @@
-import { countOf } from '#model/base/text.ts'
+import { capitalized, countOf } from '#model/base/text.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { WorkEmblem } from '../work/work-emblem.tsx'
 
@@ -31,6 +31,5 @@ function about({ capabilities, staff = [], recipes = [] }: PropertyTemplate): st
   const told = capabilities.length > 2 ? capabilities.filter((each) => each !== 'storage') : capabilities
   const operators = staff.filter(({ purpose }) => purpose === 'operation').map(({ role }) => role)
   const work = recipes.length > 0 ? countOf(recipes.length, 'work') : 'no work yet'
-  const text = [told.join(', '), operators.join(', '), work].filter(Boolean).join(' · ')
-  return text.charAt(0).toUpperCase() + text.slice(1)
+  return capitalized([told.join(', '), operators.join(', '), work].filter(Boolean).join(' · '))
 }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
-import { countOf, joinNames } from '#model/base/text.ts'
+import { capitalized, countOf, joinNames } from '#model/base/text.ts'
 import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { makeRoom, storedWorld } from '#ledger/encounters/make-room.ts'
 import { reportFailure, runCommand, tellOutcome } from '#ledger/run.ts'
@@ -218,7 +218,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             <TextField label="Map name" maxLength={160} aria-required {...edit.field('name')} />
             <SelectField
               label="Map category"
-              options={mapKinds.map((kind) => ({ value: kind, label: kind.charAt(0).toUpperCase() + kind.slice(1) }))}
+              options={mapKinds.map((kind) => ({ value: kind, label: capitalized(kind) }))}
               value={effectiveMapType(draft, table)}
               onChange={(type) => change({ type })}
             />

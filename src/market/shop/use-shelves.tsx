@@ -1,7 +1,7 @@
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { matcher } from '#model/base/search.ts'
-import { countOf } from '#model/base/text.ts'
+import { capitalized, countOf } from '#model/base/text.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
@@ -63,7 +63,7 @@ export function useShelves(lines: readonly StockLine[]) {
           aria-label="Inventory rarity filter"
           options={[
             { value: 'all', label: 'All rarities' },
-            ...rarities.map((rarity) => ({ value: rarity, label: rarity.charAt(0).toUpperCase() + rarity.slice(1) })),
+            ...rarities.map((rarity) => ({ value: rarity, label: capitalized(rarity) })),
           ]}
           {...field('rarity')}
         />

@@ -1,6 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { capitalized } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { usesOf } from '#model/records/items/item-uses.ts'
@@ -92,5 +93,5 @@ async function remove(holding: Holding): Promise<void> {
 function whyNotPooled(table: CampaignTable, holding: Holding): string | undefined {
   const reason = bulkSkipReason('pool', holding, { partyFundIds: partyFundIds(table) })
   if (reason === notInFund) return 'Give it to a party fund first'
-  return reason && reason.charAt(0).toUpperCase() + reason.slice(1)
+  return reason && capitalized(reason)
 }

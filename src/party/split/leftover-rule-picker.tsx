@@ -1,4 +1,5 @@
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
+import { capitalized } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
@@ -76,7 +77,7 @@ function leadText(plan: SplitPlan | null): string {
 function description(rule: RemainderRule, props: LeftoverRulePickerProps): string {
   const { table, plan, sourceId, recipientIds, projected, encounter } = props
   const amount = plan && plan.remainder > 0 ? formatCopper(plan.remainder) : 'the leftover'
-  const begin = amount.charAt(0).toUpperCase() + amount.slice(1)
+  const begin = capitalized(amount)
   const source = table.purses.find((purse) => purse.id === sourceId)
   const sourceName = source?.name ?? 'the source'
   if (rule === 'source')

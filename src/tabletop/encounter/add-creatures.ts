@@ -18,6 +18,7 @@ import type { TokenPlacement } from '#model/rules/maps/token-placements.ts'
 import { snappedTokenPosition, tokenSizePreset } from '#model/rules/maps/tokens.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { placeCommands } from '../tools/placement.ts'
+import { assertPlayable } from './encounter-transition.ts'
 
 export const mostOfOneKind = 20
 
@@ -97,12 +98,10 @@ export async function joinEncounter(
     onCreated(id, name)
     return commandsFor(id, first.combatants)
   }
-  const { body, revision, code, status, readOnly } = await encounterRequest('encounters/detail', { id: encounterId })
+  const saved = await encounterRequest('encounters/detail', { id: encounterId })
   assertSeatContext(begun)
-  must(
-    code === begun.code && !readOnly && (status === 'draft' || status === 'active'),
-    'Choose a saved draft or active encounter in this campaign.',
-  )
+  assertPlayable(saved, begun)
+  const { body, revision } = saved
   const missing = combatants.filter(({ id }) => !findById(body.combatants, id))
   const encounter = withCombatants(body, counted(missing, [...body.combatants, ...onMap]))
   if (missing.length > 0)

@@ -39,6 +39,14 @@ interface Step {
   notice: string
 }
 
+/** Whether a fight can come onto a map: one of the campaign that is open, and not over. */
+export function assertPlayable({ code, readOnly, status }: EncounterDetail, begun: SeatContext): void {
+  must(
+    code === begun.code && !readOnly && (status === 'draft' || status === 'active'),
+    'Choose a saved draft or active encounter in this campaign.',
+  )
+}
+
 /** Takes a saved encounter onto a map, and starts it there. */
 export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRequest): Promise<Step> {
   const { encounterId, map, mode, scaleConfirmed, showPlayers, sharesMap = false, returnTo } = plan
@@ -47,19 +55,16 @@ export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRe
   must(!isOnGrid || (map.grid && scaleConfirmed), 'Review and confirm this map’s calibrated grid scale.')
   must(!showPlayers || map.visible || sharesMap, 'Share the destination map before showing it to players.')
   const begun = captureSeatContext()
-  const { code, readOnly, status, revision } = await ask('encounters/detail', { id: encounterId })
+  const saved = await ask('encounters/detail', { id: encounterId })
   assertSeatContext(begun)
-  must(
-    code === begun.code && !readOnly && (status === 'draft' || status === 'active'),
-    'Choose a saved draft or active encounter in this campaign.',
-  )
+  assertPlayable(saved, begun)
   if (!(await makeRoom(begun, ask)))
     return { isDone: false, notice: 'Return from the last fight is pending. Submit your turn or resolve sync.' }
   if (showPlayers && !map.visible) await showToPlayers(map)
   const prepared: CombatPresentation = {
     id: randomId(),
     encounterId,
-    encounterRevision: revision,
+    encounterRevision: saved.revision,
     mapId: map.id,
     mode,
     phase: 'prepared',

@@ -1,4 +1,5 @@
 import { type PingColor, pingColors } from '#contract/maps/map-ping.ts'
+import { capitalized } from '#model/base/text.ts'
 import type { Choice } from '#ui/controls/select.tsx'
 
 /** Each colour has a shape of its own, so that nobody needs the colours. As an SVG path in a box of 24. */
@@ -14,12 +15,10 @@ export const pingShapes: Readonly<Record<PingColor, { shape: string; fill: strin
   },
 }
 
-const capital = (color: PingColor) => `${color.charAt(0).toUpperCase()}${color.slice(1)}`
-
 /** "Blue diamond". */
-export const pingName = (color: PingColor) => `${capital(color)} ${pingShapes[color].shape}`
+export const pingName = (color: PingColor) => `${capitalized(color)} ${pingShapes[color].shape}`
 
 export const pingChoices: readonly Choice<PingColor>[] = pingColors.map((value) => ({
   value,
-  label: `${capital(value)} (${pingShapes[value].shape})`,
+  label: `${capitalized(value)} (${pingShapes[value].shape})`,
 }))

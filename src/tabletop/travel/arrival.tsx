@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { capitalized } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
@@ -17,7 +18,6 @@ import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { saveJourney } from './journey-changes.ts'
-import { capital } from './journey-words.ts'
 
 interface ArrivalProps {
   table: CampaignTable
@@ -55,7 +55,9 @@ export function useArrival({ table, journey }: ArrivalProps) {
     // The journey is over, and this question gone with it: what fails now is told elsewhere.
     return runCommand(show).catch((fault: unknown) => {
       const reason = failureText(fault, 'try Activate for players').replace(/\.$/, '')
-      toast.error(`${capital(who)} moved to ${destination}, but ${map.name} could not be shown to players: ${reason}.`)
+      toast.error(
+        `${capitalized(who)} moved to ${destination}, but ${map.name} could not be shown to players: ${reason}.`,
+      )
       return outcome
     })
   }
@@ -65,14 +67,14 @@ export function useArrival({ table, journey }: ArrivalProps) {
     moveLabel: isSplit ? `Move ${who} here` : 'Move party here',
     moveIn,
     stop: () => runCommand(saveJourney(journey, { ...journey, status: 'stopped' })),
-    reached: `${capital(who)} has reached ${destination || 'the end of its route'}.`,
+    reached: `${capitalized(who)} has reached ${destination || 'the end of its route'}.`,
     terms: (
       <>
         <ul className="grid gap-1.5 pl-5 list-disc">
           {destination && (
             <li>
-              {isSplit ? `${capital(who)}'s place` : 'Party location'} becomes <strong>{destination}</strong> (as “Move
-              party here” does).
+              {isSplit ? `${capitalized(who)}'s place` : 'Party location'} becomes <strong>{destination}</strong> (as
+              “Move party here” does).
             </li>
           )}
           {shops.length > 0 && (

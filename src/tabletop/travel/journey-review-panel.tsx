@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { countOf } from '#model/base/text.ts'
+import { capitalized, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -32,7 +32,7 @@ import { strayedText } from './journey-approval.ts'
 import { journeyDowntimePlan, newTerms, resetJourneyProposal, saveJourney } from './journey-changes.ts'
 import { JourneyCosts } from './journey-costs.tsx'
 import { campaignDay } from './journey-progress.tsx'
-import { capital, journeyDaysText, journeyTitle, legTerrainLabel } from './journey-words.ts'
+import { journeyDaysText, journeyTitle, legTerrainLabel } from './journey-words.ts'
 import { TravelSettingsForm } from './travel-settings-form.tsx'
 import { useJourneyAction } from './use-journey-action.ts'
 
@@ -226,7 +226,7 @@ function PaceChoice({ table, journey, prepare }: PartProps) {
             onChange={(preset) => prepare({ changes: { pace: { preset, milesPerDay: paces[preset] } } })}
             options={travelPaces.map((preset) => ({
               value: preset,
-              label: `${capital(preset)} ${paces[preset]}\u00a0mi/day`,
+              label: `${capitalized(preset)} ${paces[preset]}\u00a0mi/day`,
             }))}
           />
           <p className="small hint">Presets come from this campaign&rsquo;s travel settings.</p>

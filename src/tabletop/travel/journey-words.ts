@@ -1,5 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { countOf } from '#model/base/text.ts'
+import { capitalized, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import { travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
@@ -22,12 +22,8 @@ export function legTerrainLabel({ environment, biome }: JourneyLeg): string {
   return biome ? `${environment} · ${biome}` : environment
 }
 
-export function capital(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1)
-}
-
 export function paceLabel({ pace: { preset } }: Pick<Journey, 'pace'>): string {
-  return `${capital(preset)} pace`
+  return `${capitalized(preset)} pace`
 }
 
 export function travelDays(minutes: number, digits = 2): string {

@@ -1,4 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { capitalized } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { travelPaces } from '#model/records/party/journey.ts'
 import { defaultTravelSettings, travelSettings } from '#model/records/party/travel-settings.ts'
@@ -9,7 +10,6 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { capital } from './journey-words.ts'
 
 const usual = defaultTravelSettings()
 const extraHours = [1, 2, 3, 4, 5, 6, 7, 8]
@@ -49,7 +49,7 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
       {travelPaces.map((pace) => (
         <NumberField
           key={pace}
-          label={`${capital(pace)} pace (miles a day)`}
+          label={`${capitalized(pace)} pace (miles a day)`}
           min={1}
           max={200}
           value={paces[pace]}

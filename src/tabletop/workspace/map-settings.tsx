@@ -1,3 +1,4 @@
+import { capitalized } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapKinds } from '#model/records/world/map-record.ts'
 import { MapLibrary } from '#maps/map-library.tsx'
@@ -23,7 +24,7 @@ export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisM
         <Select
           aria-label="Map type filter"
           none="All map types"
-          options={mapKinds.map((each) => ({ value: each, label: each.charAt(0).toUpperCase() + each.slice(1) }))}
+          options={mapKinds.map((each) => ({ value: each, label: capitalized(each) }))}
           value={kind}
           onChange={(chosen) => filter(chosen || undefined)}
         />

@@ -1,5 +1,6 @@
 import { coinWorth } from '#model/base/money/coins.ts'
 import { readCoinCount } from '#model/base/money/read-money.ts'
+import { capitalized } from '#model/base/text.ts'
 import { abilityKeys, skillNames } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { coinLabels, sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
@@ -78,7 +79,7 @@ export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading
   if ([...bonuses, ...scores, ...counts, ...singles].filter(isForm).length < fewestPairs) return undefined
 
   const entries: [name: string, text: string][] = []
-  const put = (name: string, text: string) => entries.push([name.charAt(0).toUpperCase() + name.slice(1), text])
+  const put = (name: string, text: string) => entries.push([capitalized(name), text])
   for (const { label, value } of [...bonuses, ...counts, ...singles]) put(label.name, value.text)
   for (const { label, value } of scores.filter(isSave)) put(`${abilities.get(label.name)} save`, value.text)
   for (const { label } of boxed) {
