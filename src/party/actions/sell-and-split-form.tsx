@@ -38,6 +38,7 @@ import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LeftoverRulePicker } from '../split/leftover-rule-picker.tsx'
+import { remainderOf } from '../split/use-coin-split.ts'
 import { SplitOutcome } from '../split/split-outcome.tsx'
 import { SplitPreview } from '../split/split-preview.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
@@ -138,8 +139,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     return shop && count > 0 ? sum + count * quoteSaleToShop(table, { holding, shop, role }).unit : sum
   }, 0)
   const lots = agreed?.lots ?? chosen
-  const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
-  const remainder = { rule, ...(sentId && { purseId: sentId }) }
+  const remainder = remainderOf(rule, leftoverId)
   const plan = shop
     ? attempt(() =>
         planSellAndSplit(
@@ -153,7 +153,9 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const figures = typeof shown === 'string' ? '' : [shown.proceeds, shown.split.share].join()
   const sold = lots.map(({ holdingId, quantity }) => `${holdingId}:${quantity}`).join()
   // Other figures are another sale: sent under the old id, they would count as the one that was refused.
-  const { commandId, renew } = useCommandId([fund.id, shop?.id, sold, recipientIds, rule, sentId, figures].join('|'))
+  const { commandId, renew } = useCommandId(
+    [fund.id, shop?.id, sold, recipientIds, rule, remainder.purseId, figures].join('|'),
+  )
 
   const send = async (plan: SellAndSplitPlan) => {
     const { proceeds, split } = plan

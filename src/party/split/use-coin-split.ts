@@ -21,6 +21,11 @@ interface SplitChoices {
   makeDefault?: boolean
 }
 
+/** Where the leftover goes. A purse that was chosen for another rule has no part in it. */
+export function remainderOf(rule: RemainderRule, purseId: string): { rule: RemainderRule; purseId?: string } {
+  return { rule, ...((rule === 'recipient' || rule === 'party-fund') && purseId && { purseId }) }
+}
+
 /** What a split comes to, down to the copper, and the way to carry out just that. */
 export function useCoinSplit(table: CampaignTable, choices: SplitChoices) {
   const { role } = useSeat()
@@ -29,9 +34,8 @@ export function useCoinSplit(table: CampaignTable, choices: SplitChoices) {
   const [sent, setSent] = useState<SplitPlan>()
   const [error, setError] = useState('')
   const { sourceId, copper, recipientIds, rule, leftoverId = '', makeDefault = false } = choices
-  const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
-  const remainder = { rule, ...(sentId && { purseId: sentId }) }
-  const inputs = [sourceId, copper, recipientIds.join(','), rule, sentId, makeDefault].join('|')
+  const remainder = remainderOf(rule, leftoverId)
+  const inputs = [sourceId, copper, recipientIds.join(','), rule, remainder.purseId, makeDefault].join('|')
   const { commandId, renew } = useCommandId(inputs)
   const source = findById(table.purses, sourceId)
 
