@@ -14,7 +14,7 @@ import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { costText } from '../supplies/delivery-form.tsx'
-import { supplierOptions } from '../supplies/supplier-terms.tsx'
+import { useSupplierOptions } from '../supplies/supplier-terms.tsx'
 import { firstOrder, managedRecords, type ManagedRecords, suppliedBy } from './first-order.ts'
 
 const instructions: Record<ManagerOrder['kind'], string> = {
@@ -120,7 +120,7 @@ interface SupplyFieldsProps {
 }
 
 function SupplyFields({ purseId, suppliers, value, set }: SupplyFieldsProps) {
-  const stock = useLedgerValue((table) => table.stock) ?? []
+  const options = useSupplierOptions(suppliers)
   const cost = useLedgerValue((table) => costText(table, value, { purseId, quantity: value.quantity }))
   const chosen = suppliers.find(
     ({ stockId, materialKey }) => stockId === value.stockId && materialKey === value.materialKey,
@@ -132,7 +132,7 @@ function SupplyFields({ purseId, suppliers, value, set }: SupplyFieldsProps) {
         required
         value={chosen?.id ?? ''}
         placeholder="Choose a reviewed supplier"
-        options={supplierOptions(suppliers, stock)}
+        options={options}
         onChange={(id) => set({ ...value, ...suppliedBy(suppliers.find((supplier) => supplier.id === id)) })}
       />
       <NumberField

@@ -11,7 +11,7 @@ import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
-import { supplierOptions } from './supplier-terms.tsx'
+import { useSupplierOptions } from './supplier-terms.tsx'
 
 interface DeliveryFormProps {
   holding: Holding
@@ -21,7 +21,7 @@ interface DeliveryFormProps {
 /** The DM buys materials for a property, and its owner pays. */
 export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
   const { id: propertyId, purseId } = holding
-  const stock = useLedgerValue((table) => table.stock) ?? []
+  const options = useSupplierOptions(suppliers)
   const [supplierId, setSupplier] = useFirstChoice(suppliers[0]?.id)
   const [quantity, setQuantity] = useState(1)
   const supplier = findById(suppliers, supplierId)
@@ -47,12 +47,7 @@ export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
         }
       }}
     >
-      <SearchSelectField
-        label="Reviewed supplier"
-        value={supplierId}
-        options={supplierOptions(suppliers, stock)}
-        onChange={setSupplier}
-      />
+      <SearchSelectField label="Reviewed supplier" value={supplierId} options={options} onChange={setSupplier} />
       <NumberField label="Materials to purchase" min={1} max={100_000} value={quantity} onChange={setQuantity} />
       {cost && <p className="work-quote">{cost}</p>}
     </PropertyCommandForm>

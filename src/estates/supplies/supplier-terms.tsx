@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { deliversTo } from '#model/rules/estates/purchase-delivery.ts'
 import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
@@ -30,9 +31,9 @@ interface SupplierFieldsProps {
 export function SupplierFields({ property, value, change, materials, withPrices = false }: SupplierFieldsProps) {
   const stock = useDeliverableGoods(property, value.stockId)
   const shops = useLedgerValue((table) => table.shops) ?? []
-  const goods = stock.map(({ id, shopId, name, copper }) => ({
-    value: id,
-    label: `${findById(shops, shopId)?.name ?? 'Closed shop'}: ${name}${withPrices ? ` · ${formatCopper(copper)}` : ''}`,
+  const goods = stock.map((line) => ({
+    value: line.id,
+    label: `${goodsLabel(line, shops)}${withPrices ? ` · ${formatCopper(line.copper)}` : ''}`,
   }))
   const { field } = inputsFor(value, change)
   return (
@@ -68,9 +69,16 @@ export function useDeliverableGoods(property: Holding, agreedId?: string): reado
 }
 
 /** The suppliers of a property to choose from. */
-export function supplierOptions(suppliers: readonly PropertySupplier[], stock: readonly StockLine[]): SearchOption[] {
-  return suppliers.map(({ id, stockId, deliveryDays, deliveryCopper }) => ({
-    value: id,
-    label: `${findById(stock, stockId)?.name ?? 'Goods no longer sold'} · ${countOf(deliveryDays, 'day')} · delivery ${formatCopper(deliveryCopper)}`,
-  }))
+export function useSupplierOptions(suppliers: readonly PropertySupplier[]): SearchOption[] {
+  const stock = useLedgerValue((table) => table.stock) ?? []
+  const shops = useLedgerValue((table) => table.shops) ?? []
+  return suppliers.map(({ id, stockId, deliveryDays, deliveryCopper }) => {
+    const line = findById(stock, stockId)
+    const goods = line ? goodsLabel(line, shops) : 'Goods no longer sold'
+    return { value: id, label: `${goods} · ${countOf(deliveryDays, 'day')} · delivery ${formatCopper(deliveryCopper)}` }
+  })
 }
+
+/** Several shops sell nails. */
+const goodsLabel = ({ shopId, name }: StockLine, shops: readonly Shop[]) =>
+  `${findById(shops, shopId)?.name ?? 'Closed shop'}: ${name}`

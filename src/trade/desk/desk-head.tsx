@@ -33,7 +33,7 @@ export function CampaignTotals({ table }: { table: CampaignTable }) {
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it */}
       <p className="desk-totals" role="group" aria-label="Campaign totals" tabIndex={0}>
         {/* What the Desk and Party sum up is the party's alone, and less. */}
-        {table.purses.some(({ control }) => control === 'npc') && <span>With NPCs: </span>}
+        {table.purses.some(({ control }) => control === 'npc') && <span>With NPCs and exchanges: </span>}
         {Object.entries(totals).map(([label, total]) => (
           <span key={label}>
             {label} <strong>{total}</strong>{' '}

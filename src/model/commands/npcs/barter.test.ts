@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { deepFreeze } from '../../base/frozen.ts'
 import { validateWorld } from '../../checks/world/validate-world.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
@@ -163,6 +164,13 @@ describe('an NPC answers an offer', () => {
     ])
     const asked = offer(tavern(), { coins: 500, reply: 'dm' })
     expect(newsOf(decide(asked, { action: 'accept' }))).toEqual([])
+  })
+
+  test('whoever pays in gold keeps their platinum', () => {
+    const { purses, ...rest } = tavern()
+    const coins = { cp: 0, sp: 0, ep: 0, gp: 10, pp: 4 }
+    const rich = deepFreeze({ ...rest, purses: purses.map((each) => (each.id === 'ana' ? { ...each, coins } : each)) })
+    expect(offer(rich, { coins: 550 }).purses[0]?.coins).toEqual({ cp: 0, sp: 5, ep: 0, gp: 4, pp: 4 })
   })
 
   test('no lot counts twice in one deal', () => {

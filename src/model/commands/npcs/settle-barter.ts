@@ -1,6 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
+import { coinsToCopper, maxCopper } from '../../base/money/coins.ts'
 import { must, refuse, refuseFor } from '../../base/refusal.ts'
 import { assertDistinct } from '../../checks/world/distinct.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -84,9 +84,8 @@ export function assertCanSettle(context: CommandContext, sides: BothSides) {
   const change = (side: TradeSide, copper: number) => {
     const purse = findById(before.purses, side.purseId) ?? refuse('Trade account no longer exists.')
     refuseFor(coinsFault(before, side))
-    const carried = coinsToCopper(purse.coins)
-    must(carried + copper <= maxCopper, 'The resulting coin balance is too large.')
-    return { purse, copper, total: carried + copper }
+    must(coinsToCopper(purse.coins) + copper <= maxCopper, 'The resulting coin balance is too large.')
+    return { purse, copper }
   }
   const net = right.copper - left.copper
   return [change(left, net), change(right, -net)] as const
@@ -97,12 +96,11 @@ export function settleBarterTrade(context: CommandContext, sides: BothSides): vo
   const { before, run } = context
   const { left, right } = sides
   const [first, second] = assertCanSettle(context, sides)
-  for (const [{ purse, copper, total }, other] of [
+  for (const [{ purse, copper }, other] of [
     [first, second],
     [second, first],
   ] as const) {
-    const changed = context.find('purses', purse.id)
-    if (changed && copper !== 0) changed.coins = copperToCoins(total)
+    if (copper !== 0 && context.find('purses', purse.id)) context.changeCoins(purse.id, copper)
     context.writeLedgerLine(
       {
         purseId: purse.id,
