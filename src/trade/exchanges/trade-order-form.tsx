@@ -147,7 +147,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
           <SelectField
             label="Purchase destination"
             none="Carried inventory"
-            options={storesInReach(table, seat, purseId, exchange).map(({ id, name }) => ({
+            options={storesInReach(table, seat, purseId, isOverridden ? undefined : exchange).map(({ id, name }) => ({
               value: id,
               label: `${name} · property storage`,
             }))}
@@ -225,13 +225,14 @@ function whereabouts({ holdings }: CampaignTable, { custody }: Holding): string 
   return [custody ? 'stored' : 'carried', store?.name].filter(Boolean).join(' · ')
 }
 
-function storesInReach(table: CampaignTable, seat: Seat, purseId: string, exchange: TradeExchange) {
+/** Where goods can go that are bought at an exchange, or wherever the DM buys them from afar. */
+function storesInReach(table: CampaignTable, seat: Seat, purseId: string, exchange?: TradeExchange) {
   const operations = readPropertyOperations(table.journal.propertyOperations)
   return table.holdings.filter(
     (holding) =>
       holding.kind === 'property' &&
       canAccessPropertyStorage(table, operations, holding.id, seat) &&
       isAtProperty(table, holding, purseId, seat) &&
-      isBesideExchange(readMarket(table.journal.market), exchange, holding),
+      (!exchange || isBesideExchange(readMarket(table.journal.market), exchange, holding)),
   )
 }
