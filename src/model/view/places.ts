@@ -59,6 +59,11 @@ export const shownMarket = viewPart(
     const furtherIds = [
       ...places.map(({ locationId }) => locationId),
       ...maps.flatMap((map) => map.anchors.map(({ locationId }) => locationId)),
+      ...maps.flatMap(({ connected }) =>
+        (connected?.placements ?? []).flatMap(({ record, visibility }) =>
+          record.kind === 'location' && visibility === 'party' ? [record.id] : [],
+        ),
+      ),
       ...voyages.flatMap(({ originId, destinationId }) => [originId, destinationId]),
       ...[...orders, ...commissions].map(({ terms }) => terms.locationId),
       ...quests,

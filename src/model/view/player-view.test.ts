@@ -403,6 +403,17 @@ test.each([
   expect(map && canPlayerMoveToken(shown, map, token, ana)).toBe(true)
 })
 
+test('players know the places that are pinned to their maps for them', () => {
+  const pin = (id: string, visibility: 'party' | 'dm') =>
+    ({ id: `pin-${id}`, record: { kind: 'location', id }, x: 0.5, y: 0.5, visibility }) as const
+  const placements = [pin('salt', 'party'), pin('lair', 'dm')]
+  const world = worldOf({ maps: [mapRecord('coast', { connected: { links: [], placements } })] })
+  const market = marketOf('port', 'port', 'salt', 'lair', 'far')
+  const { journal } = playerView(campaign({ purses, journal: { market, world } }), ana)
+  expect(ids(journal.market?.locations)).toEqual(['port', 'salt'])
+  expect(ids(journal.world?.maps[0]?.connected?.placements)).toEqual(['pin-salt'])
+})
+
 test('a map is hidden while nobody there sees for a player, whoever that is', () => {
   const token = { id: 't', label: 'Mira', kind: 'character', entityId: 'mira', column: 1, row: 1, visibility: 'party' }
   const isDark = (...tokens: object[]) => {

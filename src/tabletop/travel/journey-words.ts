@@ -8,6 +8,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { minutesToDays } from '#model/rules/maps/measure.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { placeAnchors } from '#model/rules/places/location-anchor.ts'
 import { destinationName, journeyPlaceName } from '#model/rules/travel/journeys.ts'
 
 /** "The party → Stormport". */
@@ -74,7 +75,7 @@ export function journeyIdOf(plan: string | undefined): string | undefined {
 export function journeyPlanLink({ journal }: Pick<CampaignTable, 'journal'>): string {
   const { maps, partyPosition } = readWorld(journal.world)
   const { currentLocationId } = readMarket(journal.market)
-  const around = maps.filter(({ anchors }) => anchors.some(({ locationId }) => locationId === currentLocationId))
+  const around = maps.filter((map) => placeAnchors(map).some(({ locationId }) => locationId === currentLocationId))
   const map =
     maps.find(({ id }) => id === partyPosition?.mapId) ?? around.find(({ grid, scale }) => grid ?? scale) ?? around[0]
   return mapsAddress({ ...(map && { map: map.id }), plan: 'party' })

@@ -8,6 +8,7 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { formatMiles, legDayRange, legDays } from '#model/rules/maps/measure.ts'
+import { placeAnchors } from '#model/rules/places/location-anchor.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -195,7 +196,8 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
   const [placeId, setPlaceId] = useState('')
   const [text, setText] = useState('')
   const [fault, setFault] = useState('')
-  const place = map.anchors.find(({ locationId }) => locationId === placeId)
+  const places = placeAnchors(map)
+  const place = places.find(({ locationId }) => locationId === placeId)
   const addTyped = () => {
     const point = parsePoint(text)
     setFault(point ? '' : 'Enter a point as x%, y% (0–100).')
@@ -222,7 +224,7 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
         <SelectField
           label="Add a place"
           none="Choose an anchored place…"
-          options={map.anchors.map((anchor) => ({ value: anchor.locationId, label: label(anchor) }))}
+          options={places.map((anchor) => ({ value: anchor.locationId, label: label(anchor) }))}
           value={placeId}
           onChange={setPlaceId}
         />

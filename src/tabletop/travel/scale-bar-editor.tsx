@@ -6,6 +6,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type MapScale, mapScaleSchema } from '#model/records/world/map-scale.ts'
 import { distance } from '#model/rules/maps/distance.ts'
 import { scalePercentOfWidth, toMiles } from '#model/rules/maps/measure.ts'
+import { placeAnchors } from '#model/rules/places/location-anchor.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
@@ -73,7 +74,7 @@ export function ScaleBarEditor({ planner, scale: draft, map, table }: ScaleBarEd
 function scaleText(scale: MapScale, map: MapRecord, { journal }: CampaignTable): string {
   const { a, b, aspect, distance: length, unit } = scale
   const placeAt = (end: MapPoint) => {
-    const anchor = map.anchors.find(({ x, y }) => distance((x - end.x) * aspect, y - end.y) < 0.02)
+    const anchor = placeAnchors(map).find(({ x, y }) => distance((x - end.x) * aspect, y - end.y) < 0.02)
     return anchor && findById(readMarket(journal.market).locations, anchor.locationId)?.name
   }
   const [from, to] = [placeAt(a), placeAt(b)]

@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { formatMiles, formatWaypointText, gridSquareCentre, legDays } from '#model/rules/maps/measure.ts'
+import { placeAnchors } from '#model/rules/places/location-anchor.ts'
 import { voyagesAnchorId } from '#shell/links/anchors.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -38,7 +39,7 @@ export function VoyageChoice({ planner, voyage, map, table }: VoyageProps) {
     )
   const { locations } = readMarket(table.journal.market)
   const nameOf = (placeId: string) => findById(locations, placeId)?.name ?? 'Unknown place'
-  const ports = new Set(map.anchors.map(({ locationId }) => locationId))
+  const ports = new Set(placeAnchors(map).map(({ locationId }) => locationId))
   return (
     <div className="route-part">
       <div className="route-ports">

@@ -9,6 +9,7 @@ import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { canAccessPropertyStorage } from '#model/rules/estates/storage-access.ts'
 import { portSquare } from '#model/rules/fleet/port-square.ts'
+import { placeAnchors } from '#model/rules/places/location-anchor.ts'
 import {
   formatWaypointText,
   type GridSquare,
@@ -65,14 +66,14 @@ interface ShipInPort {
 }
 
 /** The ships that somebody can plan a voyage for on this map. */
-export function shipsInPort(table: CampaignTable, { grid, anchors }: MapRecord, seat: Seat): ShipInPort[] {
+export function shipsInPort(table: CampaignTable, map: MapRecord, seat: Seat): ShipInPort[] {
   const { vessels, voyages } = readFleet(table.journal.fleet)
   const operations = readPropertyOperations(table.journal.propertyOperations)
   const busy = new Set(voyages.filter(isOpenVoyage).map(({ propertyId }) => propertyId))
   return vessels.flatMap(({ propertyId, mode, stats: { milesPerDay } }) => {
     const { name = '', quantity = 0, locationId } = findById(table.holdings, propertyId) ?? {}
     const isFree = quantity > 0 && mode === 'docked' && !busy.has(propertyId)
-    const isHere = grid && anchors.some((anchor) => anchor.locationId === locationId)
+    const isHere = map.grid && placeAnchors(map).some((anchor) => anchor.locationId === locationId)
     if (!locationId || !isFree || !isHere || !canAccessPropertyStorage(table, operations, propertyId, seat)) return []
     return [{ id: propertyId, name, locationId, milesPerDay }]
   })

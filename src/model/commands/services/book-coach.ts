@@ -7,6 +7,7 @@ import { mainGroupId } from '../../records/party/party-group.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { placeAnchors } from '../../rules/places/location-anchor.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { characterGroupId, openJourneyReason } from '../../rules/services/coach-trips.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -27,7 +28,7 @@ export function bookCoach(context: CommandContext, order: ServiceOrder): void {
   const route = provider?.routes?.find(({ key }) => key === trip?.key)
   const map = findById(readWorld(before.journal.world).maps, route?.mapId ?? '')
   const onMap = (locationId: string | undefined) =>
-    map?.anchors.some((anchor) => anchor.locationId === locationId) ? locationId : null
+    map && placeAnchors(map).some((anchor) => anchor.locationId === locationId) ? locationId : null
   const groupId = characterGroupId(before, purseId)
   const journey = parseOrRefuse(journeySchema, {
     id: coachJourneyId(orderId),

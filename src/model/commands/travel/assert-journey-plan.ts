@@ -5,6 +5,7 @@ import { travelSettings } from '../../records/party/travel-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { measureJourneyRoute } from '../../rules/maps/measure.ts'
 import { mapOpenToActor } from '../../rules/maps/movement.ts'
+import { placeAnchors } from '../../rules/places/location-anchor.ts'
 import type { CommandContext } from '../command-context.ts'
 
 /** Refuses a plan that nobody could travel by: its way, its pace and who pays for it. */
@@ -15,7 +16,7 @@ export function assertJourneyPlan({ before, actor, options }: CommandContext, jo
   if (!map || !mapOpenToActor(before, map, actor)) return refuse('Choose a map you can open for this journey.')
   measureJourneyRoute(map, journey)
   const isAnchored = (locationId: string | null | undefined) =>
-    !locationId || map.anchors.some((anchor) => anchor.locationId === locationId)
+    !locationId || placeAnchors(map).some((anchor) => anchor.locationId === locationId)
   must(isAnchored(destinationLocationId), 'The destination must be anchored on this map, or a free point.')
   must(isAnchored(originLocationId), 'The starting place must be anchored on this map.')
 

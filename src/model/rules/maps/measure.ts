@@ -6,6 +6,7 @@ import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapAnchor, MapRecord } from '../../records/world/map-record.ts'
 import type { MapScale } from '../../records/world/map-scale.ts'
+import { placeAnchors } from '../places/location-anchor.ts'
 import { distance, slack } from './distance.ts'
 import { feetPerMile, gridStepCost, gridToImage, milesPerUnit } from './geometry.ts'
 
@@ -242,14 +243,15 @@ export const snapRadius = 0.035
  * square leads there: its middle would look just like the place, and the journey would end beside it.
  */
 export function snapRoutePoint(
-  { anchors, grid }: Pick<MapRecord, 'anchors' | 'grid'>,
+  map: Pick<MapRecord, 'anchors' | 'connected' | 'grid'>,
   tapped: MapPoint,
   { aspect = 1 } = {},
 ): RoutePoint {
+  const { grid } = map
   const point = { x: clamp(tapped.x, 0, 1), y: clamp(tapped.y, 0, 1) }
   let anchor: MapAnchor | undefined
   let nearest = Infinity
-  for (const candidate of anchors) {
+  for (const candidate of placeAnchors(map)) {
     const away = distance((candidate.x - point.x) * aspect, candidate.y - point.y)
     const isThere = away <= snapRadius || (grid && inSameSquare(grid, candidate, point))
     if (isThere && away <= nearest) [anchor, nearest] = [candidate, away]

@@ -102,9 +102,6 @@ function isPursued(quest: Quest, role: Rights['role']): boolean {
 function pinsOf(quest: Quest, map: MapRecord, table: CampaignTable): QuestPin[] {
   const at = (marker: QuestMarker | undefined) =>
     marker?.mapId === map.id ? mapPointOf(map, marker.markerId) : undefined
-  const place = (locationId: string | undefined): MapPoint | undefined =>
-    map.connected?.placements.find(({ record }) => record.kind === 'location' && record.id === locationId) ??
-    locationAnchor(map, table, locationId)
   const open = quest.objectives.filter(({ state, hidden }) => state === 'open' && !hidden)
   const candidates = [
     ...quest.markers.map((marker) => ({
@@ -114,12 +111,12 @@ function pinsOf(quest: Quest, map: MapRecord, table: CampaignTable): QuestPin[] 
     })),
     ...open.flatMap(({ id, text, marker, locationId }) => [
       { key: `om:${id}`, label: text, point: at(marker) },
-      { key: `ol:${id}`, label: text, point: place(locationId) },
+      { key: `ol:${id}`, label: text, point: locationAnchor(map, table, locationId) },
     ]),
     ...quest.locationIds.map((id) => ({
       key: `l:${id}`,
       label: quest.title,
-      point: place(id),
+      point: locationAnchor(map, table, id),
     })),
   ]
   const spots = new Set<string>()
