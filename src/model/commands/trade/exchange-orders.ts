@@ -42,7 +42,9 @@ export const tradeSell = defineCommand({
   alikeForPlayers: true,
   alike: (table, order) => sameOrder(table, order, findById(table.holdings, order.holdingId)?.purseId),
   run: (context, order) => {
-    const holding = context.shownHolding(order.holdingId) ?? refuse('This item is no longer in the inventory.')
+    const holding =
+      context.shownHolding(order.holdingId) ??
+      refuse('The goods owner is missing. This item is no longer in the inventory.')
     return trade(context, { ...order, purseId: holding.purseId })
   },
   terms: (_, { before }, unitCopper) => quoteTerms(unitCopper, readSeen(before, 'bid', copper)),
