@@ -79,7 +79,7 @@ export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
           </strong>{' '}
           The same player finds their private messages and notes again. For a new device, send them, and nobody else,{' '}
           {areSeveral ? 'their fresh invitation from Room settings' : 'the invitation that is copied then'}. Somebody
-          else gets the character without them.
+          else gets only the character.
         </p>
         <DialogFoot>
           <Button variant="secondary" disabled={leaving.length === 0} onClick={() => void release(true)}>

@@ -151,7 +151,10 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           {hasBill && !isSale && (
             <>
               <p className="say">
-                {(!result.told && excess) || (
+                {/* After a press, it stands below as the refusal. */}
+                {excess && !result.told ? (
+                  !result.refused && excess
+                ) : (
                   <Sum price={price} payerId={payerId} quantity={quantity} isBought={result.told !== undefined} />
                 )}
               </p>
