@@ -86,7 +86,7 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
     )
     await send(server, ana, [privateNote])
     await fill(dm)
-    await expect(send(server, ana, [privateNote])).rejects.toThrow('has room for 4 MB')
+    await expect(send(server, ana, [privateNote])).rejects.toThrow('has space for 4 MB')
     const message = { kind: 'message', to: 'party', purseId: 'ben', text: 'x'.repeat(500) }
     await expect(send(server, ben, [message])).rejects.toThrow('This campaign is nearly full. Ask the DM')
     await server.call('actOnCloudSeat', { ...dm, action: 'release', seatId: ana.seatId })
