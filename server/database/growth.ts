@@ -48,9 +48,9 @@ export const growth = {
     rows: 50,
     bytes: 8 * million,
     size: sql`octet_length("portrait")`,
-    full: 'Your library has room for 50 characters with 8 MB of portraits. Delete one first, or choose smaller portraits.',
+    full: 'Your library has space for 50 characters with 8 MB of portraits. Delete one first, or choose smaller portraits.',
   },
-  accountCharacter: { rows: 100, full: 'Your account has room for 100 character sheets.' },
+  accountCharacter: { rows: 100, full: 'Your account has space for 100 character sheets.' },
   accountChange: { newest: 1000, by: 'revision' },
   accountRoll: { newest: 100_000, by: 'seq' },
   characterImport: {
@@ -71,7 +71,7 @@ export const growth = {
 
   accountCopy: {
     rows: 300,
-    full: 'Your account has room for 300 backups. Delete some that you no longer need, then try again; nothing was changed.',
+    full: 'Your account has space for 300 backups. Delete some that you no longer need, then try again; nothing was changed.',
   },
   accountCopyPart: 'the campaigns and copies of an account have room for 9 GB: rooms/store/space-of-account.ts',
   accountCopyMedia: 'with its copy',

@@ -91,7 +91,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
       <p className="small hint">
-        {betweenSessions ?? 'Once saved, a page can’t be changed or taken back, nor a private one shared.'}
+        {betweenSessions ?? 'Once saved, an entry can’t be changed or removed, nor a private one shared.'}
       </p>
       <div className="leaf-save">
         {question}
