@@ -298,7 +298,9 @@ test('an account finds the campaigns that it runs or plays in, and a refusal lea
 
 test('a player of two tables reads first which they went over to last, and who they are there', async () => {
   const seat = { code: 'BBBB', token: 't', seatId: 's', purseIds: ['wren'], character: 'Wren', userId: 'ann', at: 3 }
-  localStorage.setItem('coinreckon.player.last-seat.v1.BBBB', JSON.stringify(seat))
+  const guest = { ...seat, seatId: 'g', character: 'Bo', userId: undefined, at: 4 }
+  for (const one of [seat, guest])
+    localStorage.setItem(`coinreckon.player.last-seat.v1.BBBB.${one.seatId}`, JSON.stringify(one))
   members.push(
     { ...entry, code: 'AAAA', name: 'Saltmarsh', role: 'player', updated_at: 2 },
     { ...entry, code: 'BBBB', name: 'Thornwick', role: 'player' },

@@ -78,7 +78,8 @@ export function OwnCampaigns({ library: found, isNewDevice, onFault, onOwn, chil
       const { beginWithCloudBackup } = await loadBackups()
       await beginWithCloudBackup(id, () => claimDeviceCampaign(user)).finally(() => opening.write(undefined))
     })
-  const [lastSeats] = useState(listLastSeats)
+  // Guests may have played at the same tables on this device.
+  const [lastSeats] = useState(() => listLastSeats().filter(({ userId }) => userId === user.id))
   const seatIn = (member: LibraryMember) => lastSeats.find(({ code }) => code === member.code)
   // The account knows when a table was opened from there, and this device when somebody went over from another one.
   const usedAt = (member: LibraryMember) => Math.max(member.updated_at, seatIn(member)?.at ?? 0)

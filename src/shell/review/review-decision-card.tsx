@@ -115,7 +115,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       onDecided({ ...recorded, outcome: ended, isTold: isTold || (!next && status !== 'pending') })
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))
     } catch (error) {
-      setRefused(outcome)
+      setRefused(endsAs ?? outcome)
       setFault(failureText(error, `${notRecorded}.`))
       // The pressed button was off meanwhile, and a button that is off has no focus.
       requestAnimationFrame(() => document.activeElement === document.body && focusReviewCard(card.current))

@@ -131,17 +131,20 @@ describe('a card', () => {
     expect(JSON.parse(localStorage.getItem('coinreckon.review.deny-reasons.v2.') ?? '')).toEqual(['No coin s'])
   })
 
-  test('says why it was decided otherwise than it was here', async () => {
-    const { rerender } = render(<Cards names={['Ana']} onDeny={() => refuse('Already decided.')} />)
-    await press('Deny')
-    for (const [outcome, said] of [
-      ['approved', 1],
-      ['denied', 0],
-    ] as const) {
-      rerender(<Cards names={['Ana']} decided={{ outcome }} />)
-      expect(screen.queryAllByText('Already decided.')).toHaveLength(said)
-    }
-  })
+  test.each([{}, { endsAs: 'resolved' }] as const)(
+    'says why it was decided otherwise than it was here: %j',
+    async (ends) => {
+      const { rerender } = render(<Cards names={['Ana']} onDeny={() => refuse('Already decided.')} {...ends} />)
+      await press('Deny')
+      for (const [outcome, said] of [
+        ['approved', 1],
+        [ends.endsAs ?? 'denied', 0],
+      ] as const) {
+        rerender(<Cards names={['Ana']} decided={{ outcome }} />)
+        expect(screen.queryAllByText('Already decided.')).toHaveLength(said)
+      }
+    },
+  )
 
   test('takes back that the money lacks once there is enough', async () => {
     const card = (balanceAfter: number) => (

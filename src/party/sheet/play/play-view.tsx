@@ -6,6 +6,7 @@ import { initiativeBonus, spellNumbers } from '#model/rules/characters/trained-b
 import { useIsOnline } from '#platform/online-status.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { TextLink } from '#shell/links/text-link.tsx'
+import { useSplitView } from '#shell/panes/split-view.ts'
 import { LinkButton } from '#ui/controls/text-button.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
@@ -56,8 +57,11 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
       onSpend({ slots: slots.map((slot, at) => (at === index ? { ...slot, used: slot.used + 1 } : slot)) }),
     [onSpend, slots],
   )
-  // In one column, all that a cleric knows would lie between the tab and what each spell costs.
-  const areSlotsAbove = useMediaQuery('(width < 65rem)') && section === 'spells' && slots.length > 0
+  // In one column, all that a cleric knows would lie between the tab and what each spell costs. The navigation takes the
+  // room for a second one from tablets, and a second pane from anybody.
+  const isNarrow = useMediaQuery('(width < 78.75rem)')
+  const { open: isBeside } = useSplitView()
+  const areSlotsAbove = (isNarrow || isBeside) && section === 'spells' && slots.length > 0
   const spellSlots = <SpellSlots slots={slots} isEditable={isEditable} onUse={cast} onEdit={onEdit} />
   return (
     <div className="play">
