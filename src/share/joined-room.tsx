@@ -79,7 +79,7 @@ export function JoinedRoom() {
 
 /** Families and clubs who closed it each week sent a new link each week, and everybody chose their character anew. */
 const goOnText =
-  'To play on another day, press “End play & keep room online” instead: your players keep their characters, and need no new link. '
+  '\n\nTo play on another day, press “End play & keep room online” instead: your players keep their characters, and need no new link.'
 
 /*
  * With a connection, the way out isn't locked when the room doesn't answer: what it says then tells why.
@@ -103,7 +103,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'Close room and revoke player access?',
-        body: `${viewOnly ? '' : goOnText}This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players find their private journal notes again when they next play the same character: guests on the same device, under the same name. Pending changes must be resolved first: what players did offline and haven’t sent yet doesn’t reach the campaign any more.`,
+        body: `This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players find their private journal notes again when they next play the same character: guests on the same device, under the same name. Pending changes must be resolved first: what players did offline and haven’t sent yet doesn’t reach the campaign any more.${viewOnly ? '' : goOnText}`,
         confirmLabel: 'Close room & revoke access',
       },
       (room) => room.setRoomMode('local'),

@@ -60,12 +60,21 @@ const known = quest({
     { ...vote, id: 'old', sessionId: 's0' },
   ],
 })
-const secret = quest({ id: 'oath', title: 'An oath', audience: { kind: 'characters', purseIds: ['ben'] }, log: [vote] })
+const secret = quest({
+  id: 'oath',
+  title: 'An oath',
+  audience: { kind: 'characters', purseIds: ['ben'] },
+  log: [{ ...vote, id: 'sworn' }],
+})
 const archived = campaign({
   purses: purses.map((one) => (one.id === 'ana' ? { ...one, rolls: [roll] } : one)),
   ledger,
   notes: [answer],
-  journal: { sessions: [session], quests: { quests: [known, secret] } },
+  journal: {
+    sessions: [session],
+    events: [{ id: 'saved', at: 6, kind: 'management', summary: 'Character sheet updated: Ana', purseId: 'ana' }],
+    quests: { quests: [known, secret] },
+  },
 })
 
 async function open(purseIds?: string[]) {

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { isPartyNews } from '#model/rules/journal/party-news.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ActivityLine } from './activity-line.tsx'
@@ -18,7 +19,8 @@ export function Happened({ table, sessionId }: HappenedProps) {
         .filter((entry) => entry.sessionId === sessionId)
         .map(({ id, at, text }) => ({ id, at, summary: `${title}: ${text}` })),
     )
-    return [...table.journal.events, ...told].toSorted((a, b) => a.at - b.at)
+    // Each saved sheet and each permission is an event, too.
+    return [...table.journal.events.filter(isPartyNews), ...told].toSorted((a, b) => a.at - b.at)
   }, [table, sessionId])
   if (deeds.length === 0) return null
   return (
