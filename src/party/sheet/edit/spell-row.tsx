@@ -38,7 +38,10 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
   const change = (changes: Partial<SheetSpell>) => onChange(index, changes)
   const { field } = sheetInputs(spell, change, () => !disabled)
   const paste = (event: ClipboardEvent) => {
-    const [first, ...others] = spellsInList(event.clipboardData.getData('text/plain')).map((told) => ({
+    const text = event.clipboardData.getData('text/plain')
+    // One spell, with all that its book tells of it.
+    if (/^casting time/im.test(text)) return
+    const [first, ...others] = spellsInList(text).map((told) => ({
       ...told,
       description: told.description === unreadSpell ? newSpell.description : told.description,
       source: newSpell.source,
