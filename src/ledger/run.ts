@@ -4,7 +4,7 @@ import type { CommandDefinition } from '#model/commands/define-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { onePress } from '#platform/one-press.ts'
-import { noteSave } from '#platform/saves.ts'
+import { askingToStay, noteSave } from '#platform/saves.ts'
 import { painted } from '#platform/painted.ts'
 import { playSound } from '#platform/sound.ts'
 import { toast, toastWithActions } from '#platform/toasts.ts'
@@ -217,7 +217,14 @@ export function runOwnEdit<Result>(make: EditMaker<Result>): Promise<Result> {
   })
 }
 
-const writeEdit = <Result>(make: EditMaker<Result>): Promise<Result> => noteSave(carryOutEdit(make))
+function writeEdit<Result>(make: EditMaker<Result>): Promise<Result> {
+  const save = noteSave(carryOutEdit(make))
+  // Until its turn comes, only this page knows of it: the last price of a shop, for whoever types fast on a slow line.
+  void askingToStay(async () => {
+    await Promise.allSettled([save])
+  })
+  return save
+}
 
 async function carryOutEdit<Result>(make: EditMaker<Result>): Promise<Result> {
   const begun = captureSeatContext()

@@ -1,10 +1,12 @@
+import { waitFor } from '@testing-library/react'
+import { refuse } from '#model/base/refusal.ts'
 import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { noteArrived } from '#rooms/command-outcome.ts'
 import { publishRoomState } from '#rooms/room-state-store.ts'
 import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { tellOutcome, tellSaved } from './run.ts'
+import { runEdit, tellOutcome, tellSaved } from './run.ts'
 
 beforeEach(emptyDevice)
 
@@ -24,4 +26,12 @@ test.each([
   expect(shown()).toEqual(['info', expect.stringMatching(/the room can be reached\.$/)])
   answer(arrives)
   expect(shown()).toEqual(told)
+})
+
+test('whoever closes the page while a change waits for its turn is asked first', async () => {
+  const isAsked = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const refused = expect(runEdit(() => refuse('No.'))).rejects.toThrow('No.')
+  expect(isAsked()).toBe(true)
+  await refused
+  await waitFor(() => expect(isAsked()).toBe(false))
 })
