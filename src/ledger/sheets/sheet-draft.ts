@@ -27,7 +27,8 @@ export const emptyDraft: SheetDraft = { from: {}, to: {}, taps: [] }
 
 /** The sheet with the draft on top of it, as the fields show it and as it is saved. */
 export function withDraft(sheet: CharacterSheet, { to, taps }: SheetDraft): CharacterSheet {
-  return { ...taps.reduce(withHitPoints, sheet), ...to }
+  // Healing goes up to the maximum that was just typed in.
+  return { ...taps.reduce(withHitPoints, { ...sheet, maxHp: to.maxHp ?? sheet.maxHp }), ...to }
 }
 
 export function hasEdits({ to }: Pick<SheetDraft, 'to'>): boolean {

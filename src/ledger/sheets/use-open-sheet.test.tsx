@@ -123,6 +123,14 @@ test('what can’t be saved stays, with the reason until something is mended', a
   expect(shown.current).toMatchObject({ isDirty: false, error: '', sheet: { hp: 20, tempHp: 2 } })
 })
 
+test('healing goes up to the maximum of a new level, also before that is saved', async () => {
+  act(() => shown.current?.change({ maxHp: 33 }))
+  act(() => shown.current?.changeHitPoints(12))
+  expect(shown.current).toMatchObject({ sheet: { hp: 32, maxHp: 33 } })
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(await saved()).toMatchObject({ sheet: { hp: 32, maxHp: 33 } })
+})
+
 test('what the user didn’t touch follows the campaign, and what waits is saved on top of it', async () => {
   act(() => shown.current?.change({ notes: 'Owes Ben' }))
   act(() => shown.current?.changeHitPoints(1))
