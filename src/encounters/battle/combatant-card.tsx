@@ -8,6 +8,7 @@ import { findById, indexOfId } from '#model/base/index-of-id.ts'
 import { attempt } from '#model/base/refusal.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
+import { withRating } from '#model/rules/encounters/encounter-xp.ts'
 import { hitTempHp, tellSheet } from '#model/rules/encounters/party-combatants.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
@@ -350,7 +351,7 @@ function Notes({ combatant, edit, change }: NotesProps) {
                 step={0.125}
                 inputMode="decimal"
                 value={cr}
-                onChange={(value) => edit(() => ({ cr: value }))}
+                onChange={(value) => edit((now) => withRating(now, value))}
               />
             </FormEntry>
             <FormEntry label="XP">

@@ -30,6 +30,12 @@ function xpForChallengeRating(rating: number): number | null {
   return xpBySmallRating.get(rating) ?? xpByRating[rating - 1] ?? null
 }
 
+/** Another challenge rating, with its experience, unless the creature has a figure of its own. */
+export function withRating({ cr: was, xp }: Pick<Combatant, 'cr' | 'xp'>, cr: number): Pick<Combatant, 'cr' | 'xp'> {
+  const isOwn = xp > 0 && xp !== xpForChallengeRating(was)
+  return { cr, xp: isOwn ? xp : (xpForChallengeRating(cr) ?? 0) }
+}
+
 interface EnemyXp {
   id: string
   name: string

@@ -10,7 +10,7 @@ import { sampleNames } from '../party/sample-characters.ts'
 import { concludeEncounter, saveEncounter, startEncounter } from './change-encounter.ts'
 import { estimateEncounterDifficulty } from './difficulty.ts'
 import { changeOfToday, encounterOfToday } from './encounter-of-today.ts'
-import { encounterXp } from './encounter-xp.ts'
+import { encounterXp, withRating } from './encounter-xp.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
 import { partyCombatants, untoldWounds } from './party-combatants.ts'
@@ -169,6 +169,15 @@ test.each([
 ] as const)('for %i of level %i, %o is %d XP: %s', (partySize, level, xps, adjusted, label) => {
   const combatants = [...xps.map((xp, index) => enemy(`${index}`, { xp })), enemy('ally', { side: 'ally', xp: 1000 })]
   expect(estimateEncounterDifficulty({ partySize, level, combatants })).toMatchObject({ adjusted, label })
+})
+
+test.each([
+  ['a new creature', { cr: 0, xp: 0 }, 5, 1800],
+  ['one whose rating is typed on, from 1 to 1/8', { cr: 1, xp: 200 }, 0.125, 25],
+  ['one with a figure of its own', { cr: 1, xp: 350 }, 2, 350],
+  ['one with a rating that no book has', { cr: 2, xp: 450 }, 2.5, 0],
+])('a challenge rating brings its experience: %s', (_, creature, cr, xp) => {
+  expect(withRating(creature, cr)).toEqual({ cr, xp })
 })
 
 test('a charmed character who falls rolls against death, is no enemy to overcome, and has wounds for the sheet', () => {
