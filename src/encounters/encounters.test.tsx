@@ -621,7 +621,7 @@ test('a hit that was taken back in one of two trackers can’t be taken back in 
   expect(screen.queryByText('4 HP lost.')).toBeNull()
 })
 
-test('a hit that temporary hit points take is taken from the sheet', async () => {
+test('a hit is taken from the temporary hit points on the sheet, and the rest of it in the fight', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13, tempHp: 8 }
   await open(
     [{ combatants: [{ ...newCustomEnemy('ana'), hp: 13, maxHp: 13 }] }],
@@ -632,6 +632,16 @@ test('a hit that temporary hit points take is taken from the sheet', async () =>
   await press('Take 5 of them')
   await screen.findByText('3 temporary HP on the sheet go first.')
   expect((await readCampaign()).purses[0]?.sheet).toMatchObject({ hp: 13, tempHp: 3 })
+  await unhurried()
+  await press('Take 3 of them and 2 HP')
+  await waitFor(() => expect(screen.getByRole('textbox', { name: 'HP' })).toHaveProperty('value', '11'))
+  expect((await readCampaign()).purses[0]?.sheet).toMatchObject({ hp: 13, tempHp: 0 })
+  const title = 'Custom enemy lost 3 temporary HP and 2 HP'
+  await waitFor(() => expect(toast.getToasts().at(-1)).toHaveProperty('title', title))
+  const { action } = toast.getToasts().at(-1) as unknown as { action: { onClick: () => void } }
+  act(() => action.onClick())
+  await screen.findByText('3 temporary HP on the sheet go first.')
+  expect(screen.getByRole('textbox', { name: 'HP' })).toHaveProperty('value', '13')
 })
 
 test('wounds that the DM counts in the fight stand on the sheet after a press', async () => {

@@ -100,7 +100,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
       <Scales combatant={combatant} edit={editPlayed} />
       {tempHp > 0 && (
         <p className="small">
-          {tempHp} temporary HP on the sheet go first. <HitTempHp {...combatant} />
+          {tempHp} temporary HP on the sheet go first. <HitTempHp combatant={combatant} edit={editPlayed} />
         </p>
       )}
       {saidConditions && <p className="small">On the sheet: {saidConditions}</p>}
@@ -225,16 +225,29 @@ function TellSheet(fighter: Combatant) {
   )
 }
 
-function HitTempHp({ id, name }: Combatant) {
+/** Temporary hit points take a hit as far as they go; the fight counts the rest of it. */
+function HitTempHp({ combatant: { id, name, hp }, edit }: { combatant: Combatant; edit: Edit }) {
   const { step } = useContext(HitPointStep)
   const purses = useLedgerValue((table) => table.purses)
   const command = purses && hitTempHp(purses, id, step)
   if (!command) return null
   const { before, sheet } = command
   const lost = before.tempHp - sheet.tempHp
-  const undo = () => void reportCommand({ ...command, before: sheet, sheet: before }, {})
-  const report = { text: `${name} lost ${lost} temporary HP`, undo }
-  return <LinkButton onClick={() => void reportCommand(command, report)}>Take {lost} of them</LinkButton>
+  const rest = Math.min(hp, step - lost)
+  const andRest = rest > 0 ? ` and ${rest} HP` : ''
+  const hit = (by: number) => edit((now) => hurt(now, by))
+  const undo = () => {
+    hit(-rest)
+    void reportCommand({ ...command, before: sheet, sheet: before }, {})
+  }
+  const take = async () => {
+    if (await reportCommand(command, { text: `${name} lost ${lost} temporary HP${andRest}`, undo })) hit(rest)
+  }
+  return (
+    <LinkButton onClick={() => void take()}>
+      Take {lost} of them{andRest}
+    </LinkButton>
+  )
 }
 
 /** A new name is the figure's, too, and so one that players read, though they don't see the tracker. */
