@@ -28,20 +28,12 @@ export function withoutToken<T extends Pick<Combatant, 'id'>>(
   })
 }
 
-/** Whoever plays on a large map sees the party, and not its far corner: there, the DM would look for the foes in vain. */
-const isBeside =
-  (party: readonly MapToken[]) =>
-  ({ column, row }: Pick<MapToken, 'column' | 'row'>) => {
-    const squaresTo = (one: MapToken) => Math.max(Math.abs(one.column - column), Math.abs(one.row - row))
-    const squares = Math.min(...party.map(squaresTo))
-    return squares >= 3 && squares <= 6
-  }
-
 /**
  * The map with a token for everybody of an encounter who has none there yet; or nobody comes, for want of room. Players
  * see the party's side at once, and all others when the DM shows them.
  *
- * In the fog, players see not even their own tokens: the party's stand outside it, where there is room.
+ * In the fog, players see not even their own tokens: the party's come first, and stand outside it, where there is room. The
+ * DM, who plays on a large map, sees only what is around them: there, all others come.
  */
 export function mapWithRoster(
   table: CampaignTable,
@@ -53,27 +45,32 @@ export function mapWithRoster(
   const { grid = refuse('This map has no combat grid.') } = map
   const tokens = [...(map.tokens ?? [])]
   const { fog } = mapTabletopSettings(map)
-  const party = tokens.filter(({ kind, visibility }) => kind === 'character' && visibility === 'party')
-  for (const { id: combatantId, name: label, size } of withoutToken(table, map, encounterId, combatants)) {
-    const purse = findById(table.purses, combatantId)
-    const isCharacter = purse?.kind === 'character'
+  const isOfParty = ({ id }: Pick<Combatant, 'id'>) => {
+    const purse = findById(table.purses, id)
+    return purse?.kind === 'character' && isHero(table, purse)
+  }
+  const isBesideParty = (at: Pick<MapToken, 'column' | 'row'>) =>
+    tokens.some(({ kind, visibility, column, row }) => {
+      const squares = Math.max(Math.abs(column - at.column), Math.abs(row - at.row))
+      return kind === 'character' && visibility === 'party' && squares <= 6
+    })
+  const arriving = withoutToken(table, map, encounterId, combatants)
+  for (const one of [...arriving.filter(isOfParty), ...arriving.filter((other) => !isOfParty(other))]) {
+    const purse = findById(table.purses, one.id)
     const sized = {
-      ...(isCharacter
+      ...(purse?.kind === 'character'
         ? partyToken(table, purse, newId())
-        : { id: newId(), kind: 'creature' as const, encounterId, combatantId }),
-      ...tokenSizePreset(size),
+        : { id: newId(), kind: 'creature' as const, encounterId, combatantId: one.id }),
+      ...tokenSizePreset(one.size),
     }
-    const isOfParty = isCharacter && isHero(table, purse)
     const [taken, across] = [occupiedSquares(tokens), tokenFootprint(sized)]
-    const willDo = isOfParty
-      ? (at: Pick<MapToken, 'column' | 'row'>) => isFogRevealed(tokenImagePoint(grid, { ...sized, ...at }), fog)
-      : isBeside(party)
+    const isSeen = (at: Pick<MapToken, 'column' | 'row'>) =>
+      isFogRevealed(tokenImagePoint(grid, { ...sized, ...at }), fog)
     const square =
-      firstFreeSquare(grid, taken, across, willDo) ||
+      firstFreeSquare(grid, taken, across, isOfParty(one) ? isSeen : isBesideParty) ||
       firstFreeSquare(grid, taken, across) ||
       refuse('The grid has no free tile for the entire roster. Enlarge it first.')
-    const token: MapToken = { ...sized, label, ...square, visibility: isOfParty ? 'party' : 'dm' }
-    tokens.push(token)
+    tokens.push({ ...sized, label: one.name, ...square, visibility: isOfParty(one) ? 'party' : 'dm' })
   }
   return { ...map, encounterId, tokens }
 }

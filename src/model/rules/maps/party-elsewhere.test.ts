@@ -142,18 +142,18 @@ test('players see their own side of a fight at once, and nobody who lies in wait
 })
 
 test.each([
-  ['where the fog is open', 0.75, { column: 7, row: 7 }],
-  ['anywhere in a fog without room', 1, { column: 1, row: 0 }],
-])('the party stands %s when a fight comes onto a map', (_, open, expected) => {
+  ['where the fog is open', 0.75, '21/21 15/15'],
+  ['anywhere in a fog without room', 1, '0/0 1/0'],
+])('the party stands %s when a fight comes onto a map, and its foes nearby', (_, open, expected) => {
   const now = table({})
   const lit = { id: 'lit', kind: 'rectangle', reveal: true, a: { x: open, y: open }, b: { x: 1, y: 1 } } as const
   const reef = mapRecord('reef', {
-    grid: { columns: 10, rows: 10 },
+    grid: { columns: 28, rows: 28 },
     tabletop: { fog: { enabled: true, base: 'concealed', shapes: [lit] } },
   })
   const fighting = ['wolf', 'ana'].map((id) => ({ id, name: id }))
   const { tokens = [] } = mapWithRoster(now, reef, 'ambush', fighting, () => 'new')
-  expect(tokens).toMatchObject([{ label: 'wolf', column: 0, row: 0 }, expected])
+  expect(tokens.map(({ column, row }) => `${column}/${row}`).join(' ')).toBe(expected)
 })
 
 test('on a large map, the foes wait near the party, where the DM looks', () => {
