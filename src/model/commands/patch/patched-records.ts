@@ -1,4 +1,6 @@
-import { settledWhole } from '../../base/settled.ts' /** One list of the journal under a patch: thousands of changes find their records by id, each at once. */
+import { settledWhole } from '../../base/settled.ts'
+
+/** One list of the journal under a patch: thousands of changes find their records by id, each at once. */
 export class PatchedRecords {
   readonly #before: readonly unknown[]
   readonly #records = new Map<unknown, unknown>()

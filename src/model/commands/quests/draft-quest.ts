@@ -106,10 +106,8 @@ const noteSuffix = (purseId: string) => `-quest-note-${purseId}`
 
 /** Tells each character who knows a quest, in the thread with the DM. */
 export function sendQuestMessage(context: CommandContext, quest: Quest, text: string): void {
-  // “New quest: The lost cow” names it already.
-  const told = text.endsWith(quest.title) ? text : `Quest · ${quest.title}: ${text}`
   for (const purseId of knowers(context, quest))
-    context.writeNote({ to: 'dm', purseId, text: told }, noteSuffix(purseId))
+    context.writeNote({ to: 'dm', purseId, text: `Quest · ${quest.title}: ${text}` }, noteSuffix(purseId))
 }
 
 /**

@@ -158,8 +158,6 @@ describe('telling of a quest', () => {
     const table = send(known(), { ...reveal('ana'), text: 'New quest', message: true })
     expect(table.notes).toMatchObject([{ id: 'c-quest-note-ana', purseId: 'ana', to: 'dm' }])
     expect(table.notes[0]?.text).toBe('Quest · The missing ledger: New quest')
-    const named = send(known(), { ...reveal('ana'), text: 'New quest: The missing ledger', message: true })
-    expect(named.notes[0]?.text).toBe('New quest: The missing ledger')
     const [ana, ben] = [playerView(table, player('ana')), playerView(table, player('ben'))]
     expect(only(ana)?.objectives).toEqual([find])
     expect(JSON.stringify(ben)).not.toContain('ledger:')
