@@ -326,13 +326,14 @@ test.each([
     ],
   ],
   [
-    'Longsword\nBackpack: bedroll, mess kit, 10 torches, waterskin\nRing, old, silver, from the crypt',
+    'Longsword\nBackpack: bedroll, mess kit, 10 torches, flint and steel and a bell\nRing, old, silver, from the crypt',
     [
       'Longsword |  | ',
       'bedroll |  | ',
       'mess kit |  | ',
       'torches |  | 10',
-      'waterskin |  | ',
+      'flint and steel |  | ',
+      'a bell |  | ',
       'Ring, old, silver, from the crypt |  | ',
     ],
   ],

@@ -103,9 +103,11 @@ const coinsBefore = part(
 )
 /** "2 potions, a ring and 35 gp": or it ends with them. */
 const coinsBehind = part(String.raw`(?<!\d ?${coin}),? (?:and|und|et|y|e|i|plus|\+) (${amount})$`)
+/** "A cloak and 2 rings"; but "flint and steel" is one thing. */
+const another = part(String.raw`\s+(?:and|und|et|y)\s+(?=(?:an?|eine?|une?|\d+)\s)`)
 /** Commas part what lies beside coins, but not in brackets, nor before a price. */
 const besideCoins = part(
-  String.raw`(?:(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y)\s+(?=(?:an?|eine?|une?|\d+)\s))(?!${worth}${price}|[^(]*\))`,
+  String.raw`(?:(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?|${another.source})(?!${worth}${price}|[^(]*\))`,
 )
 /** "Gold: 2,340", "SP - 118", "Silver 40": how many coins there are. */
 const coinsTold = part(String.raw`^(${metal}|[pgesc]p)(?:\s*[:=–—-]\s*|\s+)(\d[\d.,'’]*)$`)
@@ -123,7 +125,7 @@ export const figure = part(String.raw`^(?:${times}?\s*\d+\s*${pieces}?|${amount}
 const placeOfGoods =
   /^(?:[^:,]{0,20}\b)?(?:armou?r|bags?|backpack|belongings|belt|cart|carr(?:ied|ying)|chest|clothes|equipment|gear|goods|inventory|items|loot|other|packs?|pockets?|possessions|pouch|sack|saddlebags?|supplies|tools|treasure|weapons|wearing|worn)\s*:\s+/i
 /**
- * Up to three commas may tell of one thing. So do more, where one of them leads on, or says what it is like or can do:
+ * Up to two commas may tell of one thing. So do more, where one of them leads on, or says what it is like or can do:
  * "Ring, old, silver, from the crypt", "Dagger, 1d4 piercing, finesse, light", "Cloak: warm, grey, hooded, 5 lb.".
  */
 const toldOfThing = part(
@@ -226,7 +228,7 @@ export function goodsInLine(line: string, isSurely = false): string[] {
   if (things.every((thing) => countBefore.test(thing))) return things
   const belongings = equipmentParts(line.replace(placeOfGoods, ''))
   if (belongings.length > 3 && !belongings.some((part) => toldOfThing.test(part.replace(countBefore, ''))))
-    return belongings
+    return belongings.flatMap((part) => part.split(another))
   const goods = line.split(betweenGoods)
   if (goods.length === 1 || !goods.every((good) => hasPrice.test(good) && !isSum(good)))
     return isSurely ? line.split(besideCoins) : [line]
