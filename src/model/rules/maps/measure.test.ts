@@ -98,12 +98,13 @@ test('a tapped point takes the nearest place, the later of two as near', () => {
   const onGrid = snapRoutePoint({ anchors, grid }, at(0.5))
   expect(onGrid).toMatchObject({ locationId: 'mill' })
   expect([onGrid.x, onGrid.y].map((part) => part.toFixed(2))).toEqual(['0.55', '0.05'])
-  const mill = { ...at(0.6), id: 'pin', record: { kind: 'location', id: 'mill' }, visibility: 'party' } as const
-  const pinned = { anchors, connected: { links: [], placements: [mill] } }
+  const pin = (id: string, x: number, visibility: 'party' | 'dm') =>
+    ({ ...at(x), id, record: { kind: 'location', id }, visibility }) as const
+  const pinned = { anchors, connected: { links: [], placements: [pin('mill', 0.6, 'party'), pin('lair', 0.7, 'dm')] } }
   expect(
-    [0.5, 0.6].map((x) => snapRoutePoint(pinned, at(x)).locationId),
-    'a place stands where its own pin is',
-  ).toEqual(['inn', 'mill'])
+    [0.5, 0.6, 0.7].map((x) => snapRoutePoint(pinned, at(x)).locationId),
+    'a place stands where its own pin is, and nobody reads of the DM’s secret ones',
+  ).toEqual(['inn', 'mill', undefined])
   // A thumb finds the town's square, and hardly its very point.
   expect([0.59, 0.61].map((x) => snapRoutePoint({ anchors, grid }, at(x)).locationId)).toEqual(['mill', undefined])
 })

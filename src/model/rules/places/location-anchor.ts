@@ -7,19 +7,22 @@ import type { MapAnchor, MapRecord } from '../../records/world/map-record.ts'
 type MapPlaces = Pick<MapRecord, 'anchors' | 'connected'>
 
 /** Where the places of a map lie: at a pin of their own, else at their anchor. */
-export const placeAnchors = remembered(({ anchors, connected }: MapPlaces): readonly MapAnchor[] => {
-  const pinned = (connected?.placements ?? []).flatMap(({ record, x, y }) =>
-    record.kind === 'location' ? [{ locationId: record.id, x, y }] : [],
+function anchorsOf({ anchors, connected }: MapPlaces, isForDm: boolean): readonly MapAnchor[] {
+  const pinned = (connected?.placements ?? []).flatMap(({ record, visibility, x, y }) =>
+    record.kind === 'location' && (isForDm || visibility === 'party') ? [{ locationId: record.id, x, y }] : [],
   )
   const isPinned = ({ locationId }: MapAnchor) => pinned.some((pin) => pin.locationId === locationId)
   return pinned.length === 0 ? anchors : [...pinned, ...anchors.filter((anchor) => !isPinned(anchor))]
-})
+}
+
+/** Those to which one can travel: everybody reads where a journey leads, and of some pins only the DM knows. */
+export const placeAnchors = remembered((map: MapPlaces) => anchorsOf(map, false))
 
 /** Of two anchors for one place, the first holds. */
 const anchorsByPlace = remembered(
   (map: MapPlaces) =>
     new Map(
-      placeAnchors(map)
+      anchorsOf(map, true)
         .toReversed()
         .map((anchor) => [anchor.locationId, anchor]),
     ),
