@@ -79,6 +79,8 @@ function termsOf(shop: Shop, holding: Holding, quote: PriceBreakdown | undefined
     `${worth}, and this shop pays ${Math.round(shop.buyRate * 100)}%`,
     quote && offList > 0 && ` × ${offList}% (not on its buy list)`,
     isLimited && `, at most ${formatCopper(shop.purchaseLimit ?? 0)} for one item`,
+    // Each is rounded by itself: twenty arrows for 5 cp bring more than half of what they are worth.
+    quote && quote.quantity > 1 && `: ${formatCopper(quote.unit)} each`,
     '.',
   ]
     .filter(Boolean)

@@ -112,7 +112,11 @@ export function SellToShopForm({ shopId, payerId, initialHoldingId = '' }: SellT
         value={lot?.id ?? ''}
         chosenLabel={lot && lotLabel(lot, lotNames(lots.filter(({ name }) => name === lot.name)))}
         options={() => options(isChosen)}
-        onChange={setChosenId}
+        onChange={(id) => {
+          setChosenId(id)
+          // So many were meant of another thing.
+          if (id !== lot?.id) setTyped('1')
+        }}
       />
       {lot && (
         <div className="say">

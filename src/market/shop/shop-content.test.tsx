@@ -204,6 +204,23 @@ test('what is left of a thing stays chosen once some of it is sold, whichever lo
   await waitFor(() => expect(item.value).toBe(''))
 })
 
+test('whoever sells many of a thing reads what each brings, and begins with one of the next', async () => {
+  const [arrows, tent] = [
+    { id: 'a', name: 'Arrow', quantity: 20, unitCopper: 5 },
+    { id: 'b', name: 'Tent', quantity: 20 },
+  ]
+  await enterShop({ holdings: [arrows, tent].map((lot) => holding({ ...lot, category: 'general' })) })
+  await buyButton()
+  const selling = within(document.querySelector('#sell') as HTMLElement)
+  const quantity = selling.getByLabelText<HTMLInputElement>('Quantity to sell')
+  await user.clear(quantity)
+  await user.type(quantity, '20')
+  selling.getByText(/pays 50%: 3 cp each\. \w+ gets? 6 sp\./)
+  await user.click(selling.getByRole('combobox'))
+  await user.keyboard('tent{Enter}')
+  expect(quantity.value).toBe('1')
+})
+
 test.each([
   ['4', 'Only 3 left.'],
   ['3', 'Ana is 1 cp short.'],
