@@ -5,7 +5,7 @@ import { emptyWorld } from '../records/world/world-state.ts'
 import { position } from './campaign.ts'
 import { harbour } from './ship.ts'
 
-/** Ten by ten squares, each twelve miles wide, with a port in both upper corners. */
+/** Ten by ten squares, each twelve miles wide, with a port in both upper corners: one is anchored, the other pinned. */
 export const chart = mapRecordSchema.parse({
   id: 'chart',
   name: 'The coast',
@@ -13,10 +13,10 @@ export const chart = mapRecordSchema.parse({
     'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   locationId: null,
   visible: true,
-  anchors: [
-    { locationId: 'docks', x: 0.05, y: 0.05 },
-    { locationId: 'mill', x: 0.95, y: 0.05 },
-  ],
+  anchors: [{ locationId: 'docks', x: 0.05, y: 0.05 }],
+  connected: {
+    placements: [{ id: 'mill', record: { kind: 'location', id: 'mill' }, x: 0.95, y: 0.05, visibility: 'party' }],
+  },
   markers: [],
   grid: { columns: 10, rows: 10, feetPerTile: 12 * 5280 },
 })

@@ -16,6 +16,7 @@ import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-fund
 import { mappedVoyageMinutes } from '#model/rules/fleet/voyage-duration.ts'
 import { crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
+import { placeAnchors } from '#model/rules/places/location-anchor.ts'
 import { useStored } from '#platform/store.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
@@ -223,7 +224,7 @@ function useVoyageDraft(shipId: string) {
 /** The maps with squares on which both ports are. */
 function seaCharts({ journal }: CampaignTable, ports: readonly (string | null | undefined)[]) {
   return readWorld(journal.world).maps.filter(
-    ({ grid, anchors }) => grid && ports.every((port) => anchors.some(({ locationId }) => locationId === port)),
+    (map) => map.grid && ports.every((port) => placeAnchors(map).some(({ locationId }) => locationId === port)),
   )
 }
 
