@@ -269,15 +269,18 @@ test('of a list that is pasted each month, only what changed is looked at', asyn
 
 test('a pasted hoard need not say what the rules know, and what stays without a value is asked for', async () => {
   await user.click(field('Holding name'))
-  await user.paste('3x Potion of Greater Healing\nWand of Magic Missiles\nPortrait of Lady Venn\nGold: 2,340')
+  await user.paste(
+    '3x Potion of Greater Healing\nWand of Magic Missiles\n10 days of rations\nPortrait of Lady Venn\nGold: 2,340',
+  )
   await waitFor(() => expect(field('Holding value').value).toBe('200 gp'))
-  await user.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await user.click(screen.getByRole('button', { name: 'Add all 5' }))
   await screen.findByText(/^Enter a name/)
   expect(field('Holding name').value).toBe('Portrait of Lady Venn')
   expect(added().map(({ name, quantity, unitCopper }) => [name, quantity, unitCopper])).toEqual(
     expect.arrayContaining([
       ['Potion of Greater Healing', 3, 20_000],
       ['Wand of Magic Missiles', 1, 40_000],
+      ['10 days of rations', 1, 500],
     ]),
   )
   await user.click(screen.getByRole('button', { name: 'Skip this one' }))

@@ -10,7 +10,8 @@ export async function valueByRules(): Promise<(good: PastedGoods) => PastedGoods
     const { name, price, quantity, notes = '' } = good
     const lot = { name, quantity: readNumber(quantity).number ?? 1, weight: 0, equipped: false, notes }
     const [line] = price ? [] : valuer([lot], '2014').equipment
-    if (!line?.unitCopper || line.name !== name) return good
-    return { ...good, price: formatCopper(line.unitCopper), notes: line.notes }
+    if (!line?.unitCopper) return good
+    // "10 days of rations" are one thing here, and ten on a sheet.
+    return { ...good, price: formatCopper((line.unitCopper * line.quantity) / lot.quantity), notes: line.notes }
   }
 }
