@@ -48,7 +48,7 @@ test('a press that leaves the name field keeps the name', async () => {
 test('a list that is pasted as the name of a new character adds everybody on it, after a question', async () => {
   await openAna(purse(), {}, true)
   const name = await screen.findByLabelText('Funds name')
-  await userEvent.clear(name)
+  await userEvent.click(name)
   await userEvent.paste('Class 7b:\n1. Mia\n2. Ömer\tElf\t12\n3. Anna-Lena')
   await userEvent.tab()
   await screen.findByText('Ömer and Anna-Lena.')

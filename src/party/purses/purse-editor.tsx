@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -77,6 +77,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
 function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   const edit = useDraft({ form: `purse-name/${purse.id}`, subject: 'name', stored: { name: purse.name } })
   const { name } = edit.draft
+  const [given] = useState(purse.name)
   const { createCharacters, updatePurse } = useLedgerActions()
   const { saved, track } = useSavedTick()
   const input = useRef<HTMLInputElement>(null)
@@ -113,6 +114,8 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
       maxLength={160}
       ref={input}
       onPaste={(event) => {
+        // Whoever has clicked in it still writes over the name that everybody begins with.
+        if (isNew && name === given) event.currentTarget.select()
         const [first, ...others] = (isNew && purse.kind === 'character' && pastedNames(event)) || []
         if (!first) return
         event.preventDefault()
