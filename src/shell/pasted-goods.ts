@@ -206,6 +206,6 @@ export function pastedQueue(
 ): PastedGoods[] {
   const goods = pastedGoods(event, inFields, waiting.length > 0, owners) ?? []
   const nameOf = ({ name }: PastedGoods) => name
-  const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
+  const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting].filter(nameOf) : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]
 }

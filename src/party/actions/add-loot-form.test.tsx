@@ -245,6 +245,10 @@ test('a list that is pasted again waits once, and what somebody has already is t
   screen.getByText('Party fund has 1 of these already.')
   await user.click(screen.getByRole('button', { name: 'Skip this one' }))
   expect([field('Holding name').value, field('Holding value').value]).toEqual(['Tent', '2 gp'])
+  // What was cleared first has no name to wait under.
+  await user.clear(field('Holding name'))
+  await user.paste('Lamp\t5 sp\nBell\t1 gp')
+  screen.getByText(/^2 more pasted items to add after this one/)
 })
 
 test('of a list that is pasted each month, only what changed is looked at', async () => {
