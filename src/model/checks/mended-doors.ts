@@ -1,8 +1,8 @@
 import { remembered } from '../base/remembered.ts'
+import { isSameList } from '../base/settled.ts'
 import type { Journal } from '../records/journal/journal.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { withOpenings } from '../rules/maps/openings.ts'
-import { isSameList } from '../base/settled.ts'
 
 /** Maps on which people see and walk through every door that stands open. */
 export function withOpenDoors(journal: Journal): Journal {

@@ -1,4 +1,5 @@
 import { readEntries } from '../base/reader.ts'
+import { isSameList } from '../base/settled.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { DowntimeReceipt } from '../records/finance/downtime-receipt.ts'
 import type { Holding } from '../records/items/holding.ts'
@@ -15,7 +16,6 @@ import { takenOffInFunds } from '../rules/items/worn-in-funds.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
 import { withOpenDoors } from './mended-doors.ts'
 import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
-import { isSameList } from '../base/settled.ts'
 
 /** A stored campaign as today's rules want its money and goods, wherever they are kept. `mendedTable` does it whole. */
 export function mendedGoods(stored: CampaignTable): CampaignTable {

@@ -5,7 +5,7 @@ import { formatCopper } from '../base/money/money-text.ts'
 import { coinsAfter } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
 import { cutText } from '../base/text.ts'
-import type { Actor } from '../records/actor.ts'
+import { type Actor, ownsPurse } from '../records/actor.ts'
 import type { CampaignTable, DraftLists, FrozenLists, TableDraft, TableRecords } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { Holding } from '../records/items/holding.ts'
@@ -22,7 +22,6 @@ import type { ApplyOptions } from './apply-options.ts'
 import type { CommandRun } from './command-run.ts'
 import { findDraft, indexOfDraft } from './find-draft.ts'
 import { writeEvent } from './write-event.ts'
-import { ownsPurse } from '../records/actor.ts'
 
 /** What a command's handler works with: the campaign under change, and the checks and writers that all share. */
 export class CommandContext {

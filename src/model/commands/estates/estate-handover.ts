@@ -13,8 +13,8 @@ import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import { writeNews, writePropertyNews } from '../write-news.ts'
-import { defineEstateCommand, type EstateCommandWork, existingProperty } from './define-estate-command.ts'
 import { remedied } from '../../rules/estates/remedies.ts'
+import { defineEstateCommand, type EstateCommandWork, existingProperty } from './define-estate-command.ts'
 
 /** The DM gives a property to somebody else as it runs: with its goods, work, agreements and debts. */
 export const estateHandover = defineEstateCommand({

@@ -11,9 +11,9 @@ import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { groupMembers, groupShipId, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { isPartySplit, partyGroupIds } from '../../rules/party/party-groups.ts'
+import { journeyPlaceName } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { readSeen, type Terms } from '../terms.ts'
-import { journeyPlaceName } from '../../rules/travel/journeys.ts'
 
 export const onlyDm = "Only the DM can split, merge or edit the party's groups."
 

@@ -1,7 +1,9 @@
 import { findById } from '../../base/index-of-id.ts'
+import { isRecord } from '../../base/is-record.ts'
 import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { changeMembers } from '../../base/settled.ts'
 import { withReplaced } from '../../base/with-replaced.ts'
 import { mapOfFight } from '../../checks/world/encounter-scene.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -32,8 +34,6 @@ import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
 import { writeMapEvent } from '../tabletop/open-map.ts'
 import { withNewerMapFields } from './earlier-saves.ts'
-import { changeMembers } from '../../base/settled.ts'
-import { isRecord } from '../../base/is-record.ts'
 
 /** The DM brings a map into the campaign, changes it or takes it away. */
 export const mapSave = defineCommand({

@@ -2,12 +2,12 @@ import { findById, indexOfId } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { carryMovementSettings, mapOpenToActor } from '../../rules/maps/movement.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
 import type { CommandContext } from '../command-context.ts'
-import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 
 /** A map that somebody may open, as it was before the command. */
 export function openMap({ before, actor }: CommandContext, mapId: string): MapRecord {

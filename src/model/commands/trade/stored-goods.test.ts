@@ -7,14 +7,14 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertyTemplate } from '../../records/estates/property-template.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import type { ExchangeOrder } from '../../rules/trade/exchange-goods.ts'
 import { applyExchangeTrade } from '../../rules/trade/exchange-trade.ts'
-import { emptyWorld } from '../../records/world/world-state.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
 import { fair, wheatTerms } from '../../testing/fair.ts'
-import { scouts } from '../../testing/ship.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
+import { scouts } from '../../testing/ship.ts'
 
 const barn = holding({ id: 'barn', kind: 'property' as const, name: 'Barn', locationId: 'port' })
 const inBarn = { kind: 'property', propertyId: 'barn' } as const

@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
+import { settledWhole } from '../../base/settled.ts'
 import { cutText } from '../../base/text.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
@@ -13,7 +14,6 @@ import {
   withoutToldIds,
 } from '../../rules/items/identity-index.ts'
 import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
-import { settledWhole } from '../../base/settled.ts'
 
 const maxCoverIds = 50
 

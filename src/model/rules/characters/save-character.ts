@@ -4,7 +4,7 @@ import { isShowable } from '../../base/picture-size.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import { settled } from '../../base/settled.ts'
-import type { Actor } from '../../records/actor.ts'
+import { type Actor, ownsPurse } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import {
   type CharacterSheet,
@@ -20,7 +20,6 @@ import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { mergeSheet } from './merge-sheet.ts'
 import { assertSheetUnlocked, isDeed, isOnlyUsed, withoutLocked } from './sheet-locks.ts'
-import { ownsPurse } from '../../records/actor.ts'
 
 interface CharacterSave {
   purseId: string

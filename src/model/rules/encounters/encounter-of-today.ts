@@ -1,11 +1,11 @@
 import { findById } from '../../base/index-of-id.ts'
 import { sameParts } from '../../base/same-parts.ts'
+import { isSameList } from '../../base/settled.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
 import { characterCombatant } from './party-combatants.ts'
-import { isSameList } from '../../base/settled.ts'
 
 type Kept = Pick<DeviceEncounter, 'body' | 'status'>
 export type Characters = Pick<CampaignTable, 'purses' | 'sheets'>

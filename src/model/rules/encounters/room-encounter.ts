@@ -1,6 +1,6 @@
+import { changeMembers } from '../../base/settled.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
-import { changeMembers } from '../../base/settled.ts'
 
 /** An encounter with all that a shared campaign keeps of it. What was fought is read only where it is opened. */
 export interface RoomEncounter {

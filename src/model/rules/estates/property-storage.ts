@@ -1,5 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
@@ -8,7 +9,6 @@ import type { Holding } from '../../records/items/holding.ts'
 import { isAtPlaceOf, isAtShip } from '../fleet/ship-presence.ts'
 import { toldWeight } from '../items/told-holding.ts'
 import { remedied } from './remedies.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Whether a purse, or without one the party, is at a property: where it stands, or aboard. */
 export function isAtProperty(

@@ -1,5 +1,6 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { PropertySite, StorageWithdrawal } from '../../records/estates/property-site.ts'
@@ -8,7 +9,6 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isInParty } from '../party/character-placement.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Whom a property lets in under its owner. Nobody plays a fund: what it owns is the party's, or no player would see it. */
 export function accessUnder(

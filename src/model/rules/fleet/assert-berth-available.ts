@@ -1,4 +1,5 @@
 import { must } from '../../base/refusal.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
@@ -6,7 +7,6 @@ import type { Vessel } from '../../records/fleet/vessel.ts'
 import { remedied } from '../estates/remedies.ts'
 import { canUseFacility } from '../estates/storage-access.ts'
 import { shipHolding } from './ship-records.ts'
-import type { Rights } from '../../records/actor.ts'
 
 interface Berthing {
   vessel: Pick<Vessel, 'propertyId' | 'stats'>

@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -8,9 +9,9 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { groupShipId, partyStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
-import type { Rights } from '../../records/actor.ts'
 
 type Property = Pick<Holding, 'id' | 'locationId'>
+
 /** Knows where everybody is. */
 const dm: Rights = { role: 'dm', purseIds: [] }
 

@@ -1,6 +1,6 @@
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { RecordReference } from '../../records/world/record-reference.ts'
-import type { Rights } from '../../records/actor.ts'
 
 export type PlaceServiceGroup = 'shops' | 'people' | 'services'
 

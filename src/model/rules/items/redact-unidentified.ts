@@ -1,10 +1,10 @@
+import { isRecord } from '../../base/is-record.ts'
+import { changeMembers } from '../../base/settled.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { type IdentityIndex, type IdentityIndexEntry, unidentifiedIndex } from './identity-index.ts'
 import { isUnidentified, toldHolding } from './told-holding.ts'
-import { changeMembers } from '../../base/settled.ts'
-import { isRecord } from '../../base/is-record.ts'
 
 type Fields = Record<string, unknown>
 

@@ -1,6 +1,5 @@
-import type { Actor } from '../../records/actor.ts'
+import type { Actor, Rights } from '../../records/actor.ts'
 import type { NoteHead } from '../../records/notes/chat-note.ts'
-import type { Rights } from '../../records/actor.ts'
 
 type Address = Pick<NoteHead, 'to' | 'purseId' | 'recipientId' | 'seatId' | 'recipientSeatId'>
 

@@ -1,6 +1,5 @@
-import type { Actor } from '../../records/actor.ts'
+import type { Actor, Rights } from '../../records/actor.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
-import type { Rights } from '../../records/actor.ts'
 
 type Reader = Rights & Partial<Pick<Actor, 'id'>>
 

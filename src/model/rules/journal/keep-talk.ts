@@ -1,8 +1,8 @@
 import { deepFreeze } from '../../base/frozen.ts'
+import { settledWhole } from '../../base/settled.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import type { NoteHead } from '../../records/notes/chat-note.ts'
-import { settledWhole } from '../../base/settled.ts'
 
 /**
  * The campaign when somebody has given up a character: what was written until then stays theirs, whoever plays the

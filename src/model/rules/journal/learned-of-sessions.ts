@@ -1,8 +1,8 @@
-import type { CampaignReport } from '../../records/journal/campaign-report.ts'
-import { isDeferredReport, recordOfText } from './deferred-report.ts'
 import { deepFreeze } from '../../base/frozen.ts'
 import { isRecord } from '../../base/is-record.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { CampaignReport } from '../../records/journal/campaign-report.ts'
+import { isDeferredReport, recordOfText } from './deferred-report.ts'
 
 /** Why nothing can be told of an ended session: its text is kept online, or doesn't read. */
 export type UnreadSession = 'online' | 'unreadable'

@@ -1,5 +1,5 @@
-import type { ChatNote } from '../../records/notes/chat-note.ts'
 import type { Rights } from '../../records/actor.ts'
+import type { ChatNote } from '../../records/notes/chat-note.ts'
 
 /** Whether somebody wrote a message. In what they read, only others who played their character have a seat. */
 export function isOwnNote(

@@ -1,3 +1,4 @@
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -8,7 +9,6 @@ import { mapMovementMode, unlockedPurseIds } from './movement.ts'
 import { accessibleMaps } from './record-spots.ts'
 import { seesNothing } from './sight.ts'
 import { tokenOf } from './token-squares.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** The first of a player's characters who has no token on a map yet and may put one there. */
 export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Rights): Purse | undefined {

@@ -1,5 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
@@ -16,7 +17,6 @@ import { activeCombatOnMap, leaveOf } from './movement.ts'
 import { mapEntryView } from './party-move.ts'
 import { accessibleMaps } from './record-spots.ts'
 import { squarePosition, tokenOf } from './token-squares.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** A character whose token is on another map than the one that it goes to. */
 export interface Follower {

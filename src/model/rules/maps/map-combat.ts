@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
@@ -14,7 +15,6 @@ import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
 import { secretPeopleFor } from '../party/secret-people.ts'
 import { isActingToken, isOwnToken, mapMovementMode, type MovementMode } from './movement.ts'
 import { tokenOf } from './token-squares.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** An encounter that is played on a map. */
 export interface Fight {

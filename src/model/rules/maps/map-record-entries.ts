@@ -1,5 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -20,7 +21,6 @@ import { locationAnchor } from '../places/location-anchor.ts'
 import { gridRoutePoint } from './measure.ts'
 import { mapOpenToActor } from './movement.ts'
 import { mapRecordName } from './placed-records.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** The kinds of things on a map, as its layers name them. */
 export const mapRecordKinds = [

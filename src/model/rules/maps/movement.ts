@@ -1,6 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import type { Actor } from '../../records/actor.ts'
+import type { Actor, Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CombatPresentation } from '../../records/world/combat-presentation.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -10,7 +10,6 @@ import { mapTabletopSettings, type TabletopSettings } from '../../records/world/
 import { readWorld } from '../../records/world/world-state.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
 import { playerSightTest, sightPoints } from './sight.ts'
-import type { Rights } from '../../records/actor.ts'
 
 export type MovementMode = NonNullable<TabletopSettings['movement']>
 

@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
+import type { Actor, Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -14,7 +14,6 @@ import { seatStandpoints } from '../party/group-members.ts'
 import { atGroupLocation, shopVisitable } from '../party/reach.ts'
 import { exchangeReachable } from '../trade/exchange-reach.ts'
 import { findPlacedRecord } from './placed-records.ts'
-import type { Rights } from '../../records/actor.ts'
 
 interface Viewer extends Rights, Partial<Pick<Actor, 'id'>> {
   /** The shops that a player's seat is limited to. */

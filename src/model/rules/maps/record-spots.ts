@@ -1,6 +1,7 @@
 import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { byId } from '../../base/text.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -20,7 +21,6 @@ import { shopVisitable } from '../party/reach.ts'
 import { recordsPlacedOn, voyagesOn } from './map-record-entries.ts'
 import { mapOpenToActor } from './movement.ts'
 import { findPlacedRecord } from './placed-records.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Where a map shows a record. */
 export interface RecordSpot {

@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
@@ -11,7 +12,6 @@ import { isFogRevealed } from './fog.ts'
 import { slack } from './distance.ts'
 import { feetBetweenPoints, gridToImage, segmentsTouch } from './geometry.ts'
 import { tokenBox, tokenImagePoint } from './tokens.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /*
  * What players see of a map, for the rules of the game. Players get nothing else of it than pictures, into which

@@ -1,10 +1,10 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { characterPlacement, playerAnswersFor } from '../party/character-placement.ts'
 import { groupShipId, seatStandpoints } from '../party/group-members.ts'
 import { activeGroupId, groupIsWithin, positionGroupId } from '../party/party-groups.ts'
-import type { Rights } from '../../records/actor.ts'
 
 type KnownNpc = Pick<Npc, 'id' | 'visible'>
 

@@ -1,9 +1,9 @@
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { characterPlacement, isInParty } from './character-placement.ts'
 import { seatStandpoints } from './group-members.ts'
 import { groupIsWithin } from './party-groups.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Whether the DM keeps the sheet of one of their own characters from players, wherever they meet. */
 export function isSheetClosed(table: CampaignTable, purse: Purse): boolean {

@@ -1,9 +1,9 @@
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isCharacterVisible, isInParty } from './character-placement.ts'
 import { isExchangeTreasury } from './party-funds.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Whether somebody plays a character that travels with the party, leaving one purse out of the question. */
 export function controlsPartyCharacter(table: CampaignTable, actor: Rights, exceptPurseId?: string): boolean {

@@ -1,6 +1,7 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { byCodeUnit, joinNames } from '../../base/text.ts'
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
@@ -19,7 +20,6 @@ import {
   standpointOf,
   standpointShipId,
 } from './party-groups.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** From where a purse can act; a party fund goes where anybody of the seat is. */
 export function purseStandpoints(table: CampaignTable, purseId: string, seatPurseIds?: readonly string[]): string[] {

@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Actor } from '../../records/actor.ts'
+import type { Actor, Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
@@ -11,7 +11,6 @@ import { groupMembers, groupShipId, isNowhere, seatStandpoints } from './group-m
 import { atGroupLocation, shopTradeObstacle } from './reach.ts'
 import { isOnTheRoad } from '../world/zone-travel.ts'
 import { activeGroupId, groupPlace, isApart, isPartySplit, partyGroupIds, standpointOf } from './party-groups.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** One group as somebody sees it. */
 export interface GroupSummary extends GroupBadge {

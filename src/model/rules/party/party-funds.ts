@@ -2,11 +2,11 @@ import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import { byId } from '../../base/text.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
 import { isInParty, playerAnswersFor } from './character-placement.ts'
-import type { Rights } from '../../records/actor.ts'
 
 const treasuries = remembered(
   (exchanges: TradeEconomy['exchanges']) => new Set(exchanges.map((exchange) => exchange.purseId)),

@@ -1,7 +1,8 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
-import type { MarketState } from '../../records/places/market-state.ts'
+import { type MarketState, readMarket } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from './group-badge.ts'
@@ -16,8 +17,6 @@ import {
   purseGroupId,
   standpointOf,
 } from './party-groups.ts'
-import { readMarket } from '../../records/places/market-state.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Whether a record is within reach from one of these standpoints. */
 export function atGroupLocation(

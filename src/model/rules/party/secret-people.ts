@@ -1,3 +1,4 @@
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
@@ -5,7 +6,6 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { isPlayerCharacter } from './character-placement.ts'
 import { actorGroupIds } from './group-members.ts'
 import { activeGroupId, partyGroups } from './party-groups.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** The groups that keep their ways to themselves, and whose this seat isn't. */
 export function secretGroupsFor(table: CampaignTable, seat: Rights): ReadonlySet<string> {

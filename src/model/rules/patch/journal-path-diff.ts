@@ -1,8 +1,8 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { isRecord } from '../../base/is-record.ts'
 import { sameParts } from '../../base/same-parts.ts'
-import type { JournalPath, JournalStep } from './journal-path.ts'
 import { isSameList } from '../../base/settled.ts'
+import type { JournalPath, JournalStep } from './journal-path.ts'
 
 interface JournalPathChange {
   path: JournalPath

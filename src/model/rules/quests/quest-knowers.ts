@@ -1,9 +1,9 @@
 import { cutText } from '../../base/text.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Quest } from '../../records/quests/quest.ts'
 import { isCharacterVisible, isInParty, isPlayerCharacter } from '../party/character-placement.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Whoever learns what the party learns. Those who are away still belong to it, unless the DM took them out. */
 function isPartyQuestMember(table: CampaignTable, purse: Purse): boolean {

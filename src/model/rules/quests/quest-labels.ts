@@ -1,10 +1,10 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Quest } from '../../records/quests/quest.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Who knows of a quest, as the DM or one of them reads it. */
 export function questAudienceLabel(

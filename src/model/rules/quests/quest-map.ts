@@ -1,5 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { capitalized } from '../../base/text.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
@@ -14,7 +15,6 @@ import { groupPlace } from '../party/party-groups.ts'
 import { locationAnchor } from '../places/location-anchor.ts'
 import { campaignQuests, compareQuests, isQuestShared } from './quest-lists.ts'
 import { questGiverName } from './quest-labels.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Where a map has a pin, and what the pin is called. */
 function mapPointOf(map: MapRecord, markerId: string): (MapPoint & { label: string }) | undefined {

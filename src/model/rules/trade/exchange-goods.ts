@@ -1,6 +1,7 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -12,7 +13,6 @@ import { storageLoad, toThousandth } from '../estates/property-storage.ts'
 import { checkTradeCopper } from './exchange-offer.ts'
 import { type TradeManager, tradeStorageSite } from './storage-site.ts'
 import { isTradeGoods } from './trade-goods.ts'
-import type { Rights } from '../../records/actor.ts'
 
 export interface ExchangeOrder extends Pick<TradeReceipt, 'exchangeId' | 'commodityId' | 'purseId' | 'quantity'> {
   /** The receipt's, too. */

@@ -1,6 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
 import { groupIsWithin, groupMarket } from '../party/party-groups.ts'

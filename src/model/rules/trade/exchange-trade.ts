@@ -2,6 +2,7 @@ import { isAsSeen } from '../../base/as-seen.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
+import { ownsPurse } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { readMarket } from '../../records/places/market-state.ts'
@@ -15,7 +16,6 @@ import { isTreasuryPurse, postExchangeMovement, treasurySentence } from './excha
 import { checkTradeCopper, maxTradeQuantity, offerOf, unitsText } from './exchange-offer.ts'
 import { exchangeReachable, exchangeServes } from './exchange-reach.ts'
 import { tradeQuoteFingerprint } from './trade-fingerprints.ts'
-import { ownsPurse } from '../../records/actor.ts'
 
 const exchangeUnavailable = 'That commodity exchange is unavailable.'
 

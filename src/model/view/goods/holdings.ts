@@ -1,7 +1,7 @@
 import { unfrozen } from '../../base/frozen.ts'
-import { partyFundIds } from '../../rules/party/party-funds.ts'
 import { toldHolding, withoutAttunement } from '../../rules/items/told-holding.ts'
 import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
+import { partyFundIds } from '../../rules/party/party-funds.ts'
 import { openProperties } from '../estates/open-properties.ts'
 import { ownPurses, seat, setting } from '../setting.ts'
 import { openSheets } from '../people/open-sheets.ts'

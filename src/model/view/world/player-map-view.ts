@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Rights } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
@@ -14,7 +15,6 @@ import { isAllFog, isFogHiding } from '../../rules/maps/fog.ts'
 import { isPointVisible, isSharedInSecret, sightPoints, visionSources } from '../../rules/maps/sight.ts'
 import { isCharacterVisible, isHero } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
-import type { Rights } from '../../records/actor.ts'
 
 /** Stands for the picture of a map that hides something: one black pixel. Older clients look for this very text. */
 export const redactedMapImage =

@@ -1,4 +1,5 @@
 import { sameParts } from '../../../base/same-parts.ts'
+import { settledWhole } from '../../../base/settled.ts'
 import { cutText } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../../records/estates/property-operations.ts'
@@ -9,7 +10,6 @@ import type { TradeEconomy } from '../../../records/trade/trade-economy.ts'
 import type { Balances } from '../../finance/balances.ts'
 import type { EstateDay, EstateNotice } from './estate-day.ts'
 import type { GoodsChanges, StoredGoods } from './stored-goods.ts'
-import { settledWhole } from '../../../base/settled.ts'
 
 /**
  * All that some days make of properties. It is worked out anew when they pass: a preview that kept it would be megabytes,

@@ -1,5 +1,6 @@
 import { findById } from '../../../base/index-of-id.ts'
 import { emptyCoins } from '../../../base/money/coins.ts'
+import { ownsPurse, type Rights } from '../../../records/actor.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { Purse } from '../../../records/characters/purse.ts'
 import type { Holding } from '../../../records/items/holding.ts'
@@ -11,8 +12,6 @@ import { seatStandpoints } from '../../party/group-members.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 import { controlsNpc, isSpeakerThere, npcPresentForGroups } from '../npc-presence.ts'
 import { readLot } from './trade-side.ts'
-import type { Rights } from '../../../records/actor.ts'
-import { ownsPurse } from '../../../records/actor.ts'
 
 /** The person of the world to whom a purse belongs. */
 export function npcOf(table: CampaignTable, purseId: string): Npc | undefined {
