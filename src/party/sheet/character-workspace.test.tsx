@@ -123,6 +123,18 @@ test('the own sheet comes first, and stays open with what its player writes, wha
   screen.getByText('Ana isn’t here any more. Choose another character to go on.')
 })
 
+test('whoever looked at their familiar’s sheet comes back to their own', async () => {
+  const owl = purse({ id: 'owl', name: 'Owl', control: 'npc', sheet: { ...blankCharacterSheet(), name: 'Owl' } })
+  await changeCampaign((table) => ({ ...table, purses: [owl, ...table.purses] }))
+  await showNewest()
+  await visit('/characters')
+  await choose('Owl')
+  expect(shown()).toBe('Owl')
+  leave()
+  await visit('/characters')
+  expect(shown()).toBe('Ana')
+})
+
 test('where somebody has no seat, the account’s character who plays comes before one that was only made later', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: [] })
   await changeCampaign(() => campaign({}))

@@ -35,15 +35,16 @@ export function useChosenCharacter({ characters: all, isLoading, hasAccount, err
   const place = `${campaign}:${asked}`
   const [shown, show] = useState<{ place: string; choice: CharacterChoice; isStandIn: boolean }>()
   const open = shown?.place === place ? shown.choice : undefined
-  const own = characters.find(({ id }) => purseIds.some((purseId) => id === partySheetId(purseId)))
+  const isOwn = (id: string) => purseIds.some((purseId) => id === partySheetId(purseId))
+  const own = characters.find(({ id }) => isOwn(id))
   /** The room has nobody for this player any more, whomever the account may still have. */
   const isUnseated = joined && role === 'player' && all !== undefined && !own
   // Whoever opens another window or device looks for the character they play, not for one that was only made last.
   const playing = characters.find(({ place }) => place !== withoutCampaign)
   const first = isUnseated ? undefined : (own ?? playing ?? characters[0])
   const last = known(readValue(key, 'sessionStorage'))
-  // Whoever plays here and had another character of their account open means their own by "your sheet".
-  const wished = known(asked) ?? (own && last && !isPartySheet(last) ? undefined : last)
+  // Whoever plays here and looked at another sheet, such as their familiar's, means their own by "your sheet".
+  const wished = known(asked) ?? (own && last && !isOwn(last) ? undefined : last)
   // Without a connection, it takes a while until the account is known, and with it whom the address means.
   const isOpen = open !== undefined && !(shown?.isStandIn && wished)
   const chosen = isOpen ? (known(open.id) ?? open.id) : (wished ?? first?.id)
