@@ -7,6 +7,7 @@ import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
+import { listHint } from '#shell/pasted-lines.ts'
 import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -79,13 +80,14 @@ export function NewGoodForm() {
           label="New item"
           ref={nameField}
           autoComplete="off"
-          placeholder="New item, or paste a list"
+          placeholder="New item"
           {...edit.field('name')}
           onPaste={(event) => take(pastedQueue(event, inFields, next))}
         />
         <TextField label="List price" {...asTyped} placeholder="List price, 2 gp" {...edit.field('price')} />
         <SelectField label="Category" options={shopCategoryOptions} {...edit.field('category')} />
         <SelectField label="Rarity" options={rarityOptions} {...edit.field('rarity')} />
+        <p className="small hint col-span-full">{listHint}</p>
         <PastedWaiting inFields={inFields} waiting={next} isBusy={isBusy} onTake={take} />
         <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>
