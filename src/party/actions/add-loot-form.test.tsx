@@ -292,6 +292,12 @@ test('a pasted hoard need not say what the rules know, and what stays without a 
   expect(screen.queryByText(/^Enter a name/)).toBeNull()
 })
 
+test('what a pasted list has none of has the value of one', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('0x Dagger\nRope')
+  await waitFor(() => expect(field('Holding value').value).toBe('2 gp'))
+})
+
 test('a pasted list without values is added at one go once its reader agrees that it is worth nothing', async () => {
   await user.click(field('Holding name'))
   await user.paste('Goblin ears, 12\nPotion of Greater Healing\nOld map\nPortrait of Lady Venn\n15 gp')

@@ -8,7 +8,7 @@ export async function valueByRules(): Promise<(good: PastedGoods) => PastedGoods
   const valuer = await loadItemValuer()
   return (good) => {
     const { name, price, quantity, notes = '' } = good
-    const lot = { name, quantity: readNumber(quantity).number ?? 1, weight: 0, equipped: false, notes }
+    const lot = { name, quantity: readNumber(quantity).number || 1, weight: 0, equipped: false, notes }
     const [line] = price ? [] : valuer([lot], '2014').equipment
     if (!line?.unitCopper) return good
     // "10 days of rations" are one thing here, and ten on a sheet.
