@@ -362,7 +362,7 @@ test('pasted spells have the level that is told above them, and coins among good
   await turnTo('Spells')
   await press('Add custom spell')
   await userEvent.click(screen.getByDisplayValue('New spell'))
-  await userEvent.paste('Light, Mage Hand\n1st level (4 slots): Shield\nSleep')
+  await userEvent.paste('Prepared spells:\nLight, Mage Hand\n1st level (4 slots): Shield\nSleep')
   await press('Add custom spell')
   await userEvent.click(screen.getByDisplayValue('New spell'))
   await userEvent.paste('Fireball\nCasting Time: 1 action\nRange: 150 feet')

@@ -221,10 +221,10 @@ function readSpells(text: string): SheetSpell[] {
   })
 }
 
-/** A list of nothing but spells: what stands under no level is taken for a cantrip. */
+/** A list of nothing but spells, but for "Prepared:" above some: what stands under no level is taken for a cantrip. */
 export function spellsInList(text: string): SheetSpell[] {
   const [told, below] = [readSpells(text), readSpells(`Cantrips:\n${text}`)]
-  return (below.length > told.length ? below : told).slice(0, mostSpells)
+  return (below.length > told.length ? below : told).filter(({ name }) => !name.endsWith(':')).slice(0, mostSpells)
 }
 
 /** Many mark with a star what is prepared, or a ritual, or in italics. */
