@@ -182,7 +182,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await expect.poll(() => column('Ada')).not.toBe(before[1])
   await expect.poll(() => column('Bo')).toBe(before[0])
 
-  // The tracker is open there as it was left.
+  // They open with the tracker.
   await press('Encounter map controls')
   await dm.getByRole('button', { name: /^Enemy.*Goblin/ }).click()
   const goblinsHits = dm.getByRole('group', { name: 'Goblin: hit points' })
