@@ -101,6 +101,18 @@ const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
     'Companheir[oa](?: animal)?|Familiar|Montaria',
     'Towarzysz(?:ka)?|Chowaniec|Wierzchowiec',
   ],
+  ['Personality', 'Persönlichkeit', 'Personnalité', 'Personalidad', 'Personalidade', 'Osobowość'],
+  ['Appearance', 'Aussehen', 'Apparence', 'Apariencia', 'Aparência', 'Wygląd'],
+  [
+    'Backstory',
+    '(?:Hintergrund|Vor)geschichte',
+    'Histoire du personnage',
+    'Historia del personaje',
+    'História do personagem',
+    'Historia postaci',
+  ],
+  ['Allies', 'Verbündete', 'Alliés', 'Aliados', 'Aliados', 'Sojusznicy'],
+  ['Notes', 'Notizen', 'Remarques', 'Notas', 'Notas', 'Notatki'],
   ['Age', 'Alter', 'Âge', 'Edad', 'Idade', 'Wiek'],
 ]
 

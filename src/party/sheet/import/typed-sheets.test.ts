@@ -605,3 +605,15 @@ test('what a list of equipment adds up to is no thing of its own', () => {
   const reading = sheetFromLines('Name: Ana\nClass: Monk 2\nSTR 8\nDEX 16\nCON 13\nEquipment:\nRuby 50 gp\nTotal 50 gp')
   expect(sheetFromReading(reading).equipment).toMatchObject([{ name: 'Ruby' }])
 })
+
+test.each(['Personality', 'Allies & enemies', 'Session notes', 'Family: the Odos'])(
+  'what is told below %j is neither a thing nor a spell',
+  (title) => {
+    const about = `${title}\nMy brother, who sells wool, wants it back.`
+    const read = (list: string) =>
+      sheetFromReading(sheetFromLines(`Ana Flint\nHalf-elf bard 4\nDEX 16\nHP 31\n${list}\n${about}`))
+    expect(read('Equipment\nLute').equipment).toMatchObject([{ name: 'Lute' }])
+    expect(read('Spells\nCantrips: Light, Friends').spells).toMatchObject([{ name: 'Light' }, { name: 'Friends' }])
+    expect(read('Equipment\nLute').notes).toContain(about)
+  },
+)
