@@ -244,6 +244,7 @@ test.each([
   ['Ihr findet 12 GM, einen Rubin (50 GM) und 2 Pfeile', ['12 gp |  | ', 'einen Rubin | 50 gp | ', 'Pfeile |  | 2']],
   ['dos pociones de vida a 50 po\nMula 8 to 10 po', ['pociones de vida | 50 gp | 2', 'Mula 8 to 10 gp |  | ']],
   ['Item\tPrice per pc\nRope\t5', ['Rope | 5 | ']],
+  ['Item\tQty\tValue\tValue each\nRuby\t3\t300 gp\t100 gp', ['Ruby | 100 gp | 3']],
   ['Wine, common, 2 sp\nWine, fine, 10 gp', ['Wine, common | 2 sp | ', 'Wine, fine | 10 gp | ']],
   [
     '6 torches, 2 ropes, and 1 tent\n3 vials, 50 ml\n2 rings, 1 of gold',

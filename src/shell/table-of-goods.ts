@@ -39,6 +39,8 @@ export const headsPrices = (cell: string) => headings.price.test(cell)
 const headsNames = (cell: string) =>
   headings.name.test(cell) && cell.replace(/^(?:magic(?:al)?|party) /i, '').replace(headings.name, '').length < 2
 
+const ofOne = /\b(?:each|apiece|unit|per (?:piece|item)|einzel|unitaire|unitario|unitário)/i
+
 /** What only some forms have a field for. Without a heading, the cells tell it. */
 const furtherColumns = {
   category: { heading: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i, cell: /^$/ },
@@ -320,6 +322,8 @@ function columnsOf(head: Row, rows: readonly Row[], form: object, isOwner: (told
   const isAside = (at: number) =>
     aside.test(head[at] ?? '') || isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) || isOrder(rows, at)
   const isNumber = (at: number) => !isWord(at) && !isAside(at) && rows.some((row) => row[at])
+  // Beside it, a mere "Value" is that of all pieces.
+  find('price', (at) => headsPrices(head[at] ?? '') && ofOne.test(head[at] ?? '') && rows.some((row) => row[at]))
   for (const field of ['price', 'quantity', 'name'] as const)
     find(
       field,
