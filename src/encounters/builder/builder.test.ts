@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ResourcePack } from '#model/records/library/resource-pack.ts'
 import { creatureEntryToCombatant } from './creature-from-pack.ts'
-import { parseStatblock } from './parse-statblock.ts'
+import { creaturesIn, parseStatblock } from './parse-statblock.ts'
 import { xpPartySummary } from './party-summary.ts'
 
 const goblin = `Goblin
@@ -60,6 +60,14 @@ test.each([
   const read = parseStatblock(text, 'id')
   expect(read).toMatchObject(numbers)
   expect(read.notes.split('\n')).toHaveLength(text.split('\n').length)
+})
+
+test('creatures whose statblocks leave out their experience have that of their rating', () => {
+  const text = 'Wight (AC 14, HP 45, CR 3)\nOld wight (AC 15, HP 60, CR 3, 900 XP)'
+  expect(creaturesIn(text, String)).toMatchObject([
+    { cr: 3, xp: 700 },
+    { cr: 3, xp: 900 },
+  ])
 })
 
 test.each(['', 'Goblin\nArmor Class 15', 'Goblin\nArmor Class 15\nHit Points 0', `${'x'.repeat(121)}\n${goblin}`])(

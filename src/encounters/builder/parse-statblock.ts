@@ -1,6 +1,7 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { attempt, must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { withRating } from '#model/rules/encounters/encounter-xp.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 
 export const unreadableStatblock =
@@ -61,9 +62,12 @@ const kindOrArmor = new RegExp(`^\\W*(?:${kind}|(?:AC|Armou?r Class)\\b)`, 'i')
 /** "Goblin (AC 15, HP 7)", but not "Wild Shape: bear with AC 11, HP 34". */
 const inOneLine = /^[^.:]*\p{L}[^.:]*\b(?:AC\W*\d.*\bHP|HP\W*\d.*\bAC)\W*\d/iu
 
-/** All whose statblocks a text has, below each other. */
+/** All whose statblocks a text has, below each other. Short ones leave out what their rating is worth. */
 export const creaturesIn = (text: string, newId: (place: number) => string): Combatant[] =>
-  statblocksIn(text).map((block, at) => parseStatblock(block, newId(at)))
+  statblocksIn(text).map((block, at) => {
+    const creature = parseStatblock(block, newId(at))
+    return { ...creature, ...withRating(creature, creature.cr) }
+  })
 
 /** Each begins where another whole one ends. */
 export function statblocksIn(text: string): string[] {
