@@ -42,14 +42,13 @@ export function printedLabel(text: string): string | undefined {
 /** At the foot of a printed form. */
 export const copyrightLine = /©|copyright|all rights reserved/i
 
-/** What people tell of a character below its goods and spells. "Friends" is one of those. */
+/** What people tell of a character below its goods and spells: "Friends" is a spell, and "Description: …" tells of one. */
 const aboutSomebody =
-  /^(?:(?:my|character|session|campaign|role-?play(?:ing)?) )?(?:about me|personality|appearance|looks|description|history|family|relationships|companions|allies|enemies|contacts|rivals|goals|motivations?|secrets|fears|quirks|mannerisms|notes|skills|languages)(?: ?(?:&|\/|and) ?[a-z ]+)?$/
+  /^(?!description:.)(?:(?:my|character|session|campaign|role-?play(?:ing)?) )?(?:about me|personality|appearance|looks|description|history|family|relationships|companions|allies|enemies|contacts|rivals|goals|motivations?|secrets|fears|quirks|mannerisms|notes|skills|languages)(?: ?(?:&|\/|and) ?[a-z ]+)?(?: ?:|$)/
 
 export function isSheetLabel(text: string): boolean {
   const label = text.trim().toLowerCase()
-  const title = label.replace(/:.*$/s, '').trim()
-  return sheetLabels.has(title) || aboutSomebody.test(title) || copyrightLine.test(label)
+  return sheetLabels.has(label.replace(/:.*$/s, '').trim()) || aboutSomebody.test(label) || copyrightLine.test(label)
 }
 
 /** "STR 8 ~ DEX 14", "AC 14. HP 31": the same as between "STR 8 | DEX 14". */

@@ -614,6 +614,7 @@ test.each(['Personality', 'Allies & enemies', 'Session notes', 'Family: the Odos
       sheetFromReading(sheetFromLines(`Ana Flint\nHalf-elf bard 4\nDEX 16\nHP 31\n${list}\n${about}`))
     expect(read('Equipment\nLute').equipment).toMatchObject([{ name: 'Lute' }])
     expect(read('Spells\nCantrips: Light, Friends').spells).toMatchObject([{ name: 'Light' }, { name: 'Friends' }])
+    expect(read('Spells\nCantrips:\nLight\nDescription: It glows.\nFriends').spells.at(-1)?.name).toBe('Friends')
     expect(read('Equipment\nLute').notes).toContain(about)
   },
 )
