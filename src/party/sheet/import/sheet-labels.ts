@@ -42,7 +42,7 @@ export function printedLabel(text: string): string | undefined {
 /** At the foot of a printed form. */
 export const copyrightLine = /©|copyright|all rights reserved/i
 
-/** What people tell of a character below its goods and spells: "Friends" is a spell, and "Description: …" tells of one. */
+/** What people tell of a character below its goods and spells; "Friends" is a spell, "Description: …" tells of one. */
 const aboutSomebody =
   /^(?!description:.)(?:(?:my|character|session|campaign|role-?play(?:ing)?) )?(?:about me|personality|appearance|looks|description|history|family|relationships|companions|allies|enemies|contacts|rivals|goals|motivations?|secrets|fears|quirks|mannerisms|notes|skills|languages)(?: ?(?:&|\/|and) ?[a-z ]+)?(?: ?:|$)/
 
