@@ -196,7 +196,8 @@ function goodsOfList(
 
 /**
  * What is to be added one after the other: what is pasted now, then what still waits from an earlier time, beginning with
- * the one in the fields. A list that is pasted again waits once.
+ * the one in the fields. A list that is pasted again, or with more in it, waits once; of two hoards that both hold arrows,
+ * all do.
  */
 export function pastedQueue(
   event: ClipboardEvent,
@@ -207,5 +208,7 @@ export function pastedQueue(
   const goods = pastedGoods(event, inFields, waiting.length > 0, owners) ?? []
   const nameOf = ({ name }: PastedGoods) => name
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting].filter(nameOf) : []
-  return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]
+  const [now, before] = [goods.map(nameOf), earlier.map(nameOf)]
+  const isAgain = now.every((name) => before.includes(name)) || before.every((name) => now.includes(name))
+  return [...goods, ...(isAgain ? notThereYet(earlier, nameOf, now) : earlier)]
 }

@@ -249,6 +249,9 @@ test('a list that is pasted again waits once, and what somebody has already is t
   await user.clear(field('Holding name'))
   await user.paste('Lamp\t5 sp\nBell\t1 gp')
   screen.getByText(/^2 more pasted items to add after this one/)
+  // Another hoard that holds a bell, too.
+  await user.paste('Bell\t2 gp\nHorn\t1 gp')
+  screen.getByText(/^4 more pasted items to add after this one/)
 })
 
 test('of a list that is pasted each month, only what changed is looked at', async () => {
