@@ -42,7 +42,8 @@ async function importImage(chosen: File): Promise<MapAssetBundle> {
 async function lookInto(file: File): Promise<{ type: string; animated: boolean }> {
   // Only much that is told about a picture can stand before its size.
   const found = (await readHeader(file.slice(0, 1_000_000))) ?? (await readHeader(file))
-  must(found && isMapType(found.type), 'This file holds no PNG, JPEG or WebP picture, whatever its name says.')
+  if (!found || !isMapType(found.type))
+    return refusePicture(file, 'This file holds no PNG, JPEG or WebP picture, whatever its name says.')
   assertMapSize(found)
   return found
 }
