@@ -27,7 +27,7 @@ test('a character comes in from a filled PDF and from a picture, later without a
   const use = () => page.getByRole('button', { name: 'Use reviewed character' }).click()
   const lines = ['Character Name: Mirela', 'Class: Wizard 3', 'Armor class 12', 'Bonds: The old library']
   const photo = await photographed(page, lines)
-  const picture = { name: 'mirela.png', mimeType: 'image/png', buffer: photo }
+  const picture = { name: 'mirela.png', mimeType: 'image/png', buffer: await photographed(page, lines, true) }
   await page.evaluate(() => navigator.serviceWorker.ready)
 
   await page.context().setOffline(true)

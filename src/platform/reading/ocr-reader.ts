@@ -162,17 +162,32 @@ async function withinTime<Result>(work: Promise<Result>, giveUp: () => void): Pr
   return Promise.race([work, timeout]).finally(() => clearTimeout(timer))
 }
 
+/** How sure the engine is of a page that it sees the right way up, in percent. */
+const surelyUpright = 60
+
 /** Reads the text of a picture that somebody chose. */
 export async function readImageText(file: Blob, progress?: (text: string) => void): Promise<OcrResult> {
   const canvas = await drawForReading(file)
   const reader = await createOcrReader(progress)
   try {
-    const result = await reader.read(canvas)
+    let result = await reader.read(canvas)
+    // A phone above a table can't tell a sheet's top. The engine itself turns what lies on one side, but not on the other.
+    if (result.confidence < surelyUpright) {
+      turnUpsideDown(canvas)
+      const turned = await reader.read(canvas)
+      if (turned.confidence >= surelyUpright) result = turned
+    }
     must(result.text.trim(), 'No readable text was found. Use a sharper, upright scan with the full page visible.')
     return result
   } finally {
     await reader.close()
   }
+}
+
+function turnUpsideDown(canvas: HTMLCanvasElement): void {
+  const drawing = canvas.getContext('2d')
+  drawing?.setTransform(-1, 0, 0, -1, canvas.width, canvas.height)
+  drawing?.drawImage(canvas, 0, 0)
 }
 
 async function drawForReading(file: Blob): Promise<HTMLCanvasElement> {
