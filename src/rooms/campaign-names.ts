@@ -14,7 +14,7 @@ const folded = (name: string) => name.replace(/\s+/g, ' ').trim()
 
 /** Whether a name says nothing about the campaign. */
 export function isGenericCampaignName(name: string): boolean {
-  return genericName.test(folded(name ?? '').toLowerCase())
+  return genericName.test(folded(name).toLowerCase())
 }
 
 /** A name as it can be shown to others; undefined when there is nothing in it. */

@@ -25,11 +25,13 @@ export function noteArrived(commandIds: readonly string[]): void {
 export const isAwaiting = ({ status, commandId }: Partial<CommandOutcome>): boolean =>
   status === 'pending' && (commandId === undefined || listPendingCommands().some(({ id }) => id === commandId))
 
-/** What an action waits for: in a turn, that its user ends it. */
+/** What an action waits for: in a turn, that its user ends it, and between sessions the DM. */
 export function waitingText(
   inTurn = 'Action accepted as pending. Submit your turn or check Multiplayer sync status.',
 ): string {
-  return roomLink().live
+  const { live, viewOnly } = roomLink()
+  if (viewOnly) return 'Not confirmed by the room yet: this waits on your device until your DM resumes play.'
+  return live
     ? 'Not confirmed by the room yet: this waits on your device, and is sent as soon as the room can be reached.'
     : inTurn
 }

@@ -150,7 +150,7 @@ function RemoveShop({ shop, onRemoved }: { shop: Shop; onRemoved: () => void }) 
       alwaysAsks: true,
     }
     if (!(await askToRemove(({ removeShop }) => removeShop(shop.id), question))) return
-    if (!(await onePress(() => deleteShop(shop.id)))) return
+    if (!(await deleteShop(shop.id))) return
     onRemoved()
     tellSaved('Shop removed.')
   }

@@ -147,7 +147,7 @@ test.each(['cut', 'answer lost'] as const)('with the line %s, an action waits an
   expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
 })
 
-test('without any connection an action waits, and is sent as soon as there is one again', async () => {
+test('without any connection an action waits, and is sent as soon as there is one again and play goes on', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
   ana.line = 'cut'
@@ -158,7 +158,10 @@ test('without any connection an action waits, and is sent as soon as there is on
     expect.stringMatching(/^Not confirmed by the room yet/),
     1999,
   ])
+  await dm.run(({ endSession }) => endSession())
   ana.line = 'up'
+  await expect.poll(told).toContain('until your DM resumes play')
+  await dm.run(({ resumePlay }) => resumePlay())
   await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   expect(told()).toBe('Purchase recorded.')
   await refresh(dm)
