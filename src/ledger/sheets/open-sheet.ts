@@ -15,9 +15,6 @@ type Given = Pick<
   'sheet' | 'revision' | 'purse' | 'holdings' | 'isLost' | 'isEditable' | 'manualAllowed' | 'mayChange'
 >
 
-/** Whoever may enter only coins and goods still finds everything else closed, and has to read why. */
-const ownFields = sheetPermissionKeys.filter((field) => field !== 'coins' && field !== 'equipment')
-
 /** A sheet as it is kept, with what the user has changed in it. */
 export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptSheet, given: Given): OpenSheet {
   const { sent, broughtBack, isSaving, error, notice } = changes
@@ -29,7 +26,7 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
     sheet: withDraft({ ...given.sheet, ...sent?.fields }, draft),
     written: writtenInSheet(given.sheet, { ...given.sheet, ...draft.to }),
     lockedOut: writtenInSheet(given.sheet, { ...given.sheet, ...locked.to }),
-    isLocked: given.isEditable && !ownFields.some(given.mayChange),
+    isLocked: given.isEditable && !sheetPermissionKeys.some(given.mayChange),
     // Presses of the quick buttons save themselves, unless that failed.
     isDirty: isWritten || (draft.taps.length > 0 && !isSaving),
     isWritten,

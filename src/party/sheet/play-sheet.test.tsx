@@ -452,13 +452,16 @@ test('what a file brings into a character is looked through before it is saved',
   expect(screen.queryByText(/^Imported draft ready\./)).toBeNull()
 })
 
-test('a player reads of a file which of it the DM alone may bring in', async () => {
-  await openSheet('player', { editingAllowed: true })
+test.each([
+  ['anything but coins and goods', { editingAllowed: true }, '“Equipment” and “Coins”'],
+  ['only coins and goods', { permissions: { coins: true, equipment: true } }, '“Classes / subclasses”'],
+])('a player who may change %s reads of a file which of it the DM alone may bring in', async (_, fields, left) => {
+  await openSheet('player', fields)
   await press('Sheet tools')
   const read = { classLevel: 'Rogue 3', abilities: { str: 8 }, equipment: 'Rope × 3, Shortbow', gold: 15 }
   const file = new File([JSON.stringify(read)], 'hero.json')
   await userEvent.upload(screen.getByLabelText('Import into this character', { selector: 'input' }), file)
-  await screen.findByText(/^Left out, as only your DM may change it: “Equipment” and “Coins”\./)
+  await screen.findByText((text) => text.startsWith(`Left out, as only your DM may change it: ${left}`))
 })
 
 test('a first sheet is written from top to bottom: hit points follow their maximum, and a new spell asks for its name', async () => {

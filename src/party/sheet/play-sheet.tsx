@@ -11,6 +11,7 @@ import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { campaignsToldApart } from '#rooms/campaigns-told-apart.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { isUnnamedCharacter } from '#model/records/characters/blank-sheet.ts'
+import { sheetPermissionKeys } from '#model/records/characters/sheet-permissions.ts'
 import { isBlankSheet, isUnfinishedSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
@@ -54,9 +55,13 @@ const unsavedHitsText = 'Hit points not saved yet'
 const importedText =
   'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved. What was added here and isn’t in the file stays, as does all that is carried: take out what is gone.'
 
+/** Whoever may enter only coins and goods still finds everything else closed, and has to read why. */
+const ownFields = sheetPermissionKeys.filter((field) => field !== 'coins' && field !== 'equipment')
+
 /** One character's sheet: what is played from at the table, and all its fields. */
 function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {
   const { sheet, isEditable, isDirty, isSaving, error, notice, change, spend, changeHitPoints, save } = open
+  const isLocked = isEditable && !ownFields.some(open.mayChange)
   // A new character is named before anything else.
   const [isUnnamed] = useState(isEditable && open.mayChange('name') && isUnnamedCharacter(sheet.name))
   const [mode, setMode] = useState<SheetMode>(isUnnamed ? 'edit' : 'play')
@@ -161,7 +166,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
           classes={sheet.classes}
           background={sheet.background}
           isEditable={isEditable}
-          isLocked={open.isLocked}
+          isLocked={isLocked}
           isUnfinished={isUnfinishedSheet(sheet)}
           canEditLevel={open.mayChange('level')}
           mode={mode}
@@ -214,7 +219,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
             <CopyWritten text={open.lockedOut} />
           </div>
         )}
-        {mode === 'play' && isEditable && !open.isLocked && isBlankSheet(sheet) && (
+        {mode === 'play' && isEditable && !isLocked && isBlankSheet(sheet) && (
           <div className="content">
             <ImportIntoSheet open={open} label="Import a PDF, scan or photo" onImported={lookThrough} />
           </div>
