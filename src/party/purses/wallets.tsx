@@ -45,7 +45,7 @@ export function Wallets(props: WalletsProps) {
       open={isDm}
       summary={<span className="subheading">Wallets, transfers & property</span>}
     >
-      <h3 className="caps">Purses · {purses.length}</h3>
+      <h3 className="caps">Members · {purses.length}</h3>
       <p className="small hint mb-2">What each has in coins and goods together.</p>
       <ul>
         {purses.map((purse) => (
