@@ -3,12 +3,12 @@ import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { openSite } from './begun.ts'
 import { defineClock } from './clock.ts'
 import { middleTime, reportTime } from './measure.ts'
+import { portrait } from './portrait.ts'
 
 /** Somebody who has played for years opens the own characters: from the press on the link until all can be chosen. */
 const { site, browser } = await openSite()
 const account = await createDmAccount(site)
 const count = 50
-const portrait = `data:image/webp;base64,${'A'.repeat(300_000)}`
 for (let index = 0; index < count; index += 1)
   await fetch(`${site}/api/account/sheets/save`, {
     method: 'POST',

@@ -2,6 +2,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { startTestServer } from '../server/testing/test-server.ts'
 import { atEnd } from './begun.ts'
 import { median, report, reportTime } from './measure.ts'
+import { portrait } from './portrait.ts'
 
 /** How many people one server can sign in, and how many requests of theirs it can recognise. */
 const server = await startTestServer()
@@ -48,7 +49,7 @@ const reads = await rate(4000, (_, round) =>
 const spell = { level: 1, prepared: true, description: 'A long story. '.repeat(40), formula: '2d6', source: '' }
 const sheet = {
   ...blankCharacterSheet(),
-  portrait: `data:image/webp;base64,${'A'.repeat(300_000)}`,
+  portrait,
   spells: Array.from({ length: 60 }, (_, index) => ({ ...spell, name: `Spell ${index}` })),
 }
 for (let index = 0; index < 50; index += 1)
